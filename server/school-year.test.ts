@@ -390,8 +390,7 @@ test('in the holidays between two sessions the office works in the later one as 
   assert.equal(suggestions.rows[0]?.title, 'Garden');
   const logins = asha(next.id).service(loginService);
   const { rows } = await logins.logins({ place: allPlaces, period: wholeSession });
-  // In the row of a section, `last` is the section's id.
-  assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
+  assert.equal(rows.find(({ idOrLastVisit }) => idOrLastVisit === nina().account.section)?.active, 1);
   // Last year's class 10 still waits for promotion. Kiran last used the app in June of last year, so the reminder reaches
   // him.
   const { id: student } = kiran().account;

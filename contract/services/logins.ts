@@ -11,11 +11,11 @@ export const allPlaces = '-1';
 export const loginService = service('dwrCoachingOVService', {
   /**
    * With `allPlaces` as `place`, there is a row for each section: `active` is the number of students who have signed in
-   * during the period, and `last` is the section's id. With the `key` of such a row, there is a row for each student of
-   * the section who has not signed in, and `last` is the day of the student's last visit.
+   * during the period, and `idOrLastVisit` is the section's id. With the `key` of such a row, there is a row for each
+   * student of the section who has not signed in, and `idOrLastVisit` is the day of the student's last visit.
    */
   logins: reads('getClsAccesCnt', 'admin', '$bid $session $otype place period', {
-    rows: 'schRes: class? name last? students#? classId? _ active#? key=xd3?',
+    rows: 'schRes: class? name idOrLastVisit? students#? classId? _ active#? key=xd3?',
   }),
   /** Reminds students by mail, and with `sms` by SMS as well. */
   remind: adds('sendAppMsg', 'admin', 'places[] period text:words1000 $eovid $otype $bid sms:yes $session'),

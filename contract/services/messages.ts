@@ -2,6 +2,8 @@
 import { pageParams } from '../pages.ts';
 import { adds, as, reads, service } from '../service.ts';
 
+const audience = 'audience:everybody-A|students-S|staff-T|class-C|place-E|numbers-X';
+
 export const messageService = service('dwrCoachingOVService', {
   count: reads('getSmsTrackCount', 'sentSms', '$bid $otype', { count: as<number>('result') }),
   /**
@@ -17,6 +19,6 @@ export const messageService = service('dwrCoachingOVService', {
   send: adds(
     'sendSms',
     ['enquiries', 'addSms'],
-    'audience:everybody-A|students-S|staff-T|class-C|place-E|numbers-X text:words1000 to class $bid $hbid $otype $eovid $session',
+    `${audience} text:words1000 to class $bid $hbid $otype $eovid $session`,
   ),
 });

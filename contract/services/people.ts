@@ -19,15 +19,17 @@ export type DocumentType = keyof typeof documentTypeNames;
 const managers = ['students', 'colleagues'] as const;
 export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 
+const personalDetails = 'mother father address changed? code? gender? birth? blood? postcode?';
 /**
  * The parameters of a change. `changed` lists the changed fields, as in "name,phone", so that two people who save the
  * same record don't undo each other's changes. `code` is the one-time password that was sent to the caller's own new
  * number. `from` and `to` are the old and the new place of a student who changes to another class or section.
  */
 const changedDetails =
-  'first last phones mail $bid $otype member:member role from:place? to:place? mother father address changed? code? gender? birth? blood? postcode?';
+  `first last phones mail $bid $otype member:member role from:place? to:place? ${personalDetails}` as const;
 const newStudent = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee:yes';
 const personalColumns = 'mother? father? address? gender? birth? blood? postcode?';
+const ownColumns = 'mother? father? birth? gender? address? bloodGroup? place? unproved:yes?';
 
 /** The code of a refusal: the number is not proved yet, and a one-time password has been sent to it. */
 export const unprovedNumber = 12_347;
@@ -91,8 +93,7 @@ export const peopleService = service('dwrCoachingOVService', {
    * set while the second number waits to be confirmed with `proveOther`.
    */
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
-    people:
-      'schRes: name phone mail? photo? other? registration? mother? father? birth? gender? address? bloodGroup? place? unproved:yes?',
+    people: `schRes: name phone mail? photo? other? registration? ${ownColumns}`,
   }),
   /**
    * Confirms the caller's second number. The first call has no `code`, and sends a one-time password to the number. The
@@ -132,6 +133,7 @@ export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 const personColumns = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
 const detailColumns =
   'father=fatherName? mother=motherName? registration=regNo? bloodGroup=bloodGroup? address=address1?';
+const studentColumns = 'gender=gender? birth=dob? photo=photoUrl? phones=contactNo balance=fees';
 /** The rights of which any one opens the profile of a student. */
 export const profileReaders = ['search', 'students', 'addStudent', 'addFee', 'dues'] as const;
 
@@ -150,7 +152,7 @@ export const profileService = service('dwrChatService', {
     session: as<string>('sesId'),
   }),
   student: reads('getUsrDtls', profileReaders, 'student:student session role $bid place $otype', {
-    students: `userDetailsList: ${detailColumns} gender=gender? birth=dob? photo=photoUrl? phones=contactNo balance=fees`,
+    students: `userDetailsList: ${detailColumns} ${studentColumns}`,
     /** The other students with the same phone number, who are mostly brothers and sisters. */
     siblings: `relList: ${personColumns}`,
     /** Attendance, a letter for each day of the session. */

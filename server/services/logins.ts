@@ -25,8 +25,7 @@ serve(loginService, {
         rows: allPlacesOf(caller, session).map(place => ({
           class: place.className,
           name: place.name ?? '',
-          // In the row of a section this column holds the section's id.
-          last: place.id,
+          idOrLastVisit: place.id,
           students: place.students,
           classId: place.class,
           active: place.students - silentStudentsIn(caller, place, lastDay, session).length,
@@ -42,7 +41,7 @@ serve(loginService, {
       rows: silentStudentsIn(caller, place, lastDay, session).map(({ name, lastVisit }) => ({
         ...emptyColumns,
         name,
-        last: lastVisit,
+        idOrLastVisit: lastVisit,
       })),
     };
   },

@@ -500,8 +500,7 @@ test('the office sees who has not signed in lately, and can remind them', async 
     (await asha().service(schoolHome).home({ day: '', session })).figures[0]!.logins;
   const active = rows.reduce((sum, one) => sum + Number(one.active), 0);
   assert.deepEqual([await figureOf(running!.id), await figureOf(lastYears!.id)], [active, 0]);
-  // In this list `last` is the section's id. Only in the list of a section's students it is their last visit.
-  const row = rows.find(({ last }) => last === account.section)!;
+  const row = rows.find(({ idOrLastVisit }) => idOrLastVisit === account.section)!;
   /** The students of a section who have not signed in for 15 days. */
   const absentees = async (section = row) =>
     (await logins.logins({ place: section.key, period: '15' })).rows.map(one => one.name);

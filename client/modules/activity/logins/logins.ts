@@ -101,7 +101,10 @@ const notifyButton = (sections: readonly Section[]) => ({
   run: () => remind(sections),
 });
 
-const studentRow = ({ name, last: lastVisit }: Student) => html`<li class="row"><span class="text"><b>${name}</b>
+const studentRow = ({
+  name,
+  idOrLastVisit: lastVisit,
+}: Student) => html`<li class="row"><span class="text"><b>${name}</b>
   <small>${lastVisit ? `Last Login ${dateText(lastVisit)}` : 'Never signed in'}</small></span></li>`;
 /** Opens the list of a section's students who have not signed in during the period. */
 async function openSection(section: Section) {
