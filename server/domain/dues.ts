@@ -20,7 +20,7 @@ export interface Owing {
   balance: number;
   /** The person's phone numbers, joined by ",". */
   phones: string;
-  /** "7 - B": the class or course with the section or batch. */
+  /** "7 - B": the class or course with the section or batch. A class of another year has its name: "7 (2025-26) - B". */
   placeName: string;
   class: number | null;
   section: number | null;
@@ -33,7 +33,10 @@ export interface Owing {
 const studentsSql = `
   select a.id, ${nameOrNumberSql} name, ${owedSql('student')} balance,
     p.phone || coalesce(',' || d.other, '') phones,
-    coalesce(c.name || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
+    coalesce(c.name || coalesce((
+      select ' (' || name || ')' from academic_session where id = e.academic_session
+        and id <> (select id from running_session where branch = @branch)), '')
+      || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
   from (select id account from account where branch = @branch and role = '${roles.student}') student
     join account a on a.id = student.account join person p on p.id = a.person left join details d on d.account = a.id`;

@@ -161,7 +161,7 @@ test('a student who has left stays in the dues until everything is paid', async 
   await office().service(peopleService).takeBackStudent({ student: id });
 });
 
-test('dues of the previous academic session are still listed in the next one, each student once', async () => {
+test('dues of the previous academic session are listed in the next one with their year, each student once', async () => {
   const dues = async () => (await office().service(duesService).dues()).students;
   const before = await dues();
   const sessions = office().service(sessionService);
@@ -175,7 +175,10 @@ test('dues of the previous academic session are still listed in the next one, ea
   await sessions.switchSession({ session: String(id), value: 'open', what: 'active' });
   setClock(Date.parse(`${nextSession.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
-  assert.deepEqual(balances(await dues()), balances(before));
+  const after = await dues();
+  assert.deepEqual(balances(after), balances(before));
+  // The old class "8 (2026-27) - A" can't be mistaken for the new class "8 - A".
+  for (const { id, placeName } of after) assert.equal(placeName.includes(' (2026-27)'), id !== promoted!.id);
   const { figures } = await office().service(schoolHome).home({ day: today(), session: noSession });
   assert.equal(Number(figures[0]!.dues), totalOf(before));
 });
