@@ -417,7 +417,7 @@ test('phones get a message when last year’s session ends, and when the next on
   phone.close();
 });
 
-test('until the students are promoted, a teacher who opens the attendance sheet reads who can promote them', async () => {
+test('until the students are promoted, whoever opens an attendance sheet reads what is missing, and who can do it', async () => {
   setClock(momentOf('2027-02-28', '12:00'));
   // Two teachers whom the test adds below: Ines for the class One of session A, Uma for its copy in session B.
   const ines = () => actAs('9000000022');
@@ -443,6 +443,20 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
     await chat.addMember({ person: colleague.key, group });
   };
   await addTeacher('Ines', '9000000022', 'One');
+
+  const readSheet = async (who: ActingPerson, name = 'One') => {
+    const group = await findGroup(who, name);
+    return (await who.service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school })).people;
+  };
+  const staffSheet = async () => {
+    const group = await findGroup(ella(), 'Staff');
+    return ella().service(attendanceService).staffSheet({ group, branch: '', type: orgTypes.school });
+  };
+  // While there is no next session, nobody can be promoted.
+  setClock(momentOf('2027-04-01', '07:30'));
+  await assert.rejects(staffSheet(), { message: /^The session A has ended. Please add the next one/ });
+  await assert.rejects(readSheet(ines()), { message: 'The session A has ended. Ella Brook can add the next one.' });
+  setClock(momentOf('2027-02-28', '12:00'));
   const { id: second } = await sessions.addSession({ ...sessionFrom(2027, 'B'), copy: String(first) });
   // The copied class has the same teacher. But teachers see the groups of a session only once it has begun.
   assert.deepEqual(
@@ -455,10 +469,6 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
   await addTeacher('Uma', '9000000023', 'One (B)');
   assert.deepEqual(await groupsOf(uma()), ['Staff']);
 
-  const readSheet = async (who: ActingPerson, name = 'One') => {
-    const group = await findGroup(who, name);
-    return (await who.service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school })).people;
-  };
   setClock(momentOf('2027-03-31', '12:00'));
   assert.equal((await readSheet(ines())).length, 1);
   setClock(momentOf('2027-04-01', '08:00'));

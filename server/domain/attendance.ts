@@ -48,15 +48,19 @@ export const writeToday = ({ starts, write }: Register, account: number, days: s
   write(account, withLetter(days, letter, today(), starts));
 
 /**
- * Refuses attendance outside the session. After its end, the refusal says who can promote the students to the new one.
- * Once all students of the `group` are promoted, it says only that they have left: teachers still open the group of
- * last year's class, to finish its marks.
+ * Refuses attendance outside the session. After its end, the refusal says who can add the next session, or promote the
+ * students to it. Once all students of the `group` are promoted, it says only that they have left: teachers still open
+ * the group of last year's class, to finish its marks.
  */
 export function whyClosed(caller: Caller, { name, starts, ends }: AcademicSession, group?: Group): Refusal | undefined {
   if (today() < starts) return refuse(`The session ${name} begins on ${dateText(starts)}.`);
   if (today() <= ends) return undefined;
   const ended = `The session ${name} has ended.`;
   if (group && !membersOf(group).some(isStudent)) return refuse(`${ended} All students have left this class.`);
+  if (!store.one('select 1 from academic_session where branch = ? and starts > ?', caller.head, starts)) {
+    if (holds(caller, 'sessions')) return refuse(`${ended} Please add the next one: Erp, More, Session.`);
+    return refuse(`${ended} ${administratorOf(caller)} can add the next one.`);
+  }
   if (holds(caller, 'promotion')) return refuse(`${ended} Please promote its students: Erp, More, Promote Students.`);
   return refuse(`${ended} ${administratorOf(caller)} can promote its students, and say who teaches them now.`);
 }
