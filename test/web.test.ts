@@ -91,6 +91,11 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await nina.click();
   await erp.getByRole('button', { name: 'Yes' }).click();
   await expect(name).toHaveValue('Nina Paul');
+  // The title of the narrow list is not cut off by the buttons beside it, also in a smaller window.
+  await page.setViewportSize({ width: 1280, height: 800 });
+  const listTitle = erp.getByRole('heading', { name: 'Student List' });
+  await expect.poll(() => listTitle.evaluate(title => title.scrollWidth <= title.clientWidth)).toBe(true);
+  await page.setViewportSize({ width: 1440, height: 900 });
   // A reload opens the student again, and "Back" still leads to the list.
   await page.reload();
   await expect(name).toHaveValue('Nina Paul');
