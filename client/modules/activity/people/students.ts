@@ -67,6 +67,35 @@ async function openPlace(place: Place) {
   go(list, place.id);
 }
 
+/** Terminates a student who leaves the school, or takes this back. `current` returns the student's newest row. */
+function createTermination(student: Student, current: () => Student) {
+  const { id } = student;
+  const form = createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]);
+  form.openDraft(`termination ${id}`);
+  const screen = formScreen({
+    title: 'Student Terminate',
+    form,
+    closesAfterSave: true,
+    async save({ reason }) {
+      if (!(await askSure(`Terminate: ${current().name}`, { danger: true }))) return false;
+      const call = server.endStudents({ students: [id], reason });
+      return students.save(student, { ended: true }, call, 'Terminated Successfully');
+    },
+  });
+  async function takeBack() {
+    const { name, place } = current();
+    if (!(await askSure(`Revert termination: ${name}`))) return;
+    const call = server.takeBackStudent({ student: id, place });
+    await students.save(student, { ended: null }, call, 'Termination Reverted Successfully');
+  }
+  return {
+    button: () =>
+      current().ended
+        ? html`<button type="button" class="main soft" @click=${takeBack}>Revert Termination</button>`
+        : html`<button type="button" class="main ends" @click=${() => go(screen)}>Terminate</button>`,
+  };
+}
+
 /** What the server tells about a student in addition to the row in the list. */
 type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 /** Each student gets a new screen, so that a slow save can't end up on the student who was opened after it. */
@@ -93,26 +122,7 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
     ...personalFields,
   ]);
   form.openDraft(`student ${id}`, { ...formValuesOf(student), place: student.place });
-  const reasonForm = createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]);
-  reasonForm.openDraft(`termination ${id}`);
-
-  const termination = formScreen({
-    title: 'Student Terminate',
-    form: reasonForm,
-    closesAfterSave: true,
-    async save({ reason }) {
-      if (!(await askSure(`Terminate: ${current().name}`, { danger: true }))) return false;
-      const call = server.endStudents({ students: [id], reason });
-      return students.save(student, { ended: true }, call, 'Terminated Successfully');
-    },
-  });
-  async function takeBack() {
-    const { name, place } = current();
-    if (!(await askSure(`Revert termination: ${name}`))) return;
-    const call = server.takeBackStudent({ student: id, place });
-    await students.save(student, { ended: null }, call, 'Termination Reverted Successfully');
-  }
-
+  const termination = createTermination(student, current);
   const details = formScreen({
     title: '',
     form,
@@ -127,13 +137,8 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
       if (saved) students.change(student, { ...saved, place: to });
       return saved;
     },
-    belowFields() {
-      // Coaching institutes don't terminate students. They end a student's batches, in the tab "Batch".
-      if (!isSchool) return '';
-      return current().ended
-        ? html`<button type="button" class="main soft" @click=${takeBack}>Revert Termination</button>`
-        : html`<button type="button" class="main ends" @click=${() => go(termination)}>Terminate</button>`;
-    },
+    // Coaching institutes don't terminate students. They end a student's batches, in the tab "Batch".
+    belowFields: () => (isSchool ? termination.button() : ''),
   });
   /**
    * Called when the student has left a batch or come back to it. The list from which this screen was opened has the
