@@ -1,12 +1,6 @@
-/** The worksheets of a primary class, for its teachers: who has done them, and the pictures that students coloured. */
+/** The worksheets of a primary class, for its teachers, who hand them out and see how many students have done them. */
 import { html } from 'lit-html';
-import {
-  askReminder,
-  askStanding,
-  isPicture,
-  type Standing,
-  type Worksheet,
-} from '../../../../contract/services/worksheets.ts';
+import { askReminder, type Worksheet } from '../../../../contract/services/worksheets.ts';
 import { offer } from '../../../frame/bridge.ts';
 import { account, isAdmin } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -18,19 +12,10 @@ import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { go, showConfirm } from '../../../kit/screens.ts';
-import { isColouring, usualColour } from '../../worksheets/entry.ts';
+import { usualColour } from '../../worksheets/entry.ts';
 import type { Group } from '../state.ts';
-import {
-  catalogueEntryOf,
-  createWorksheetCards,
-  hasCatalogue,
-  loadCatalogue,
-  moduleAddress,
-  pictureFor,
-  server,
-} from './worksheet-cards.ts';
-
-type StudentRow = Standing[number];
+import { createWorksheetCards, hasCatalogue, loadCatalogue, moduleAddress, server } from './worksheet-cards.ts';
+import { showStatus } from './worksheet-status.ts';
 
 /**
  * Opens the worksheet module, where the teacher hands out a worksheet. The module then calls `showWrkshtHw` (below), so
@@ -60,76 +45,6 @@ async function deleteOrRestore(sheet: Worksheet, { sheets }: ReturnType<typeof c
   // A deleted worksheet is listed again, with "Restore", when its day is opened the next time.
   if (saved && deleted) sheets.remove(sheet);
   return undefined;
-}
-
-/** Shows which students have done a worksheet. If it is a drawing to colour, their pictures are shown too. */
-async function showStatus(sheet: Worksheet) {
-  const reply = await ask(server.standing(askStanding(sheet)));
-  if (!reply) return;
-  const { students } = reply;
-  const done = students.filter(({ submitted }) => submitted);
-  const entry = catalogueEntryOf(sheet);
-  const isDrawing = !!entry && isColouring(entry);
-  const state = store({
-    /** The student whose picture is on view. */
-    shown: undefined as StudentRow | undefined,
-    /** This student's picture as a data URL, or "" when it can't be shown. */
-    picture: '',
-  });
-
-  async function showColouring(row: StudentRow) {
-    if (!row.submitted) return say('No records found');
-    const reply = await ask(server.colouring({ submission: row.submission }), { coversPage: true });
-    const [colouring] = reply?.pictures ?? [];
-    if (!colouring) return undefined;
-    Object.assign(state, { shown: row, picture: isPicture(colouring.picture) ? colouring.picture : '' });
-    return state.picture ? undefined : noPicture();
-  }
-  /** Called for a file that is no picture, or that the browser can't show. */
-  function noPicture() {
-    state.picture = '';
-    say('This picture could not be shown');
-  }
-  /** Shows the next or the previous picture. After the last one comes the first. */
-  function turn(step: 1 | -1) {
-    // When no picture is on view yet, "Next" shows the first one and "Previous" the last, which has the index -1.
-    const startIndex = step === 1 ? 0 : -1;
-    const index = state.shown ? (done.indexOf(state.shown) + step) % done.length : startIndex;
-    const row = done.at(index);
-    return row && showColouring(row);
-  }
-
-  /** The student's colours, with the lines of the drawing over them, and the buttons that turn to other students. */
-  const colouringView = () => html`<div class="colouring">
-      <div class="paper">${
-        state.picture
-          ? html`<img src=${state.picture} alt="Colouring of ${state.shown?.name ?? ''}"
-        @error=${noPicture}>`
-          : ''
-      }
-        <div class="lines">${pictureFor(sheet)}</div></div>
-      <p><button class="tool" aria-label="Previous" @click=${() => turn(-1)}>${icon('back')}</button>
-        <b role="status">${state.shown?.name}</b>
-        <button class="tool" aria-label="Next" @click=${() => turn(1)}>${icon('next')}</button></p></div>`;
-  const studentRow = (row: StudentRow, index: number) => {
-    const text = html`<small>${index + 1}</small><span class="text"><b>${row.name}</b>${
-      isDrawing ? '' : html`<small>${row.rounds} rounds</small>`
-    }</span>${row.submitted ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
-    return html`<li aria-current=${row === state.shown ? 'true' : 'false'}>${
-      isDrawing
-        ? html`<button class="row" @click=${() => showColouring(row)}>${text}</button>`
-        : html`<div class="row">${text}</div>`
-    }</li>`;
-  };
-  go({
-    title: 'Status',
-    cssClass: 'worksheets',
-    hidesMenu: true,
-    view: () => html`${isDrawing ? colouringView() : ''}
-      <ul class="list" aria-label="Students">${students.map(studentRow)}</ul>
-      <p class="by">- By ${sheet.creator}</p>`,
-  });
-  if (isDrawing && done[0]) await showColouring(done[0]);
 }
 
 export async function showWorksheets(group: Group) {
