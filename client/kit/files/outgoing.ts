@@ -126,46 +126,52 @@ export async function restoreFile(file: Outgoing, draftFile: DraftFile, module: 
   return true;
 }
 
+/** Uploads the file. Returns whether the connection was lost, so that another try may succeed. */
+async function tryToSend(file: Outgoing, module: string, isFirstTry: boolean) {
+  if (!file.data || file.removed) return false;
+  const uploadController = new AbortController();
+  Object.assign(file, { state: 'uploading', progress: 0, uploadController });
+  try {
+    const preview = await previewOf(file.data, fileKind(file.name));
+    // By the `uploadName` the server recognises a file that it got in an earlier try.
+    const about = { name: file.name, module, preview, uploadName: file.path };
+    const id = await upload(file.data, about, {
+      signal: uploadController.signal,
+      onProgress: progress => {
+        file.progress = progress;
+      },
+      onRetry() {
+        if (isFirstTry) say(badConnection, 'note');
+      },
+    });
+    Object.assign(file, { id, state: 'sent' });
+    if (file.path) void setServerId(file.path, id);
+    return false;
+  } catch (error) {
+    Object.assign(file, { state: 'stopped', hasFailed: true });
+    // The person has cancelled the upload or removed the file, and needs no message.
+    if (uploadController.signal.aborted || file.removed) return false;
+    if (isFirstTry) say(error instanceof FileRefused ? error.message : 'Upload Failed. Please retry');
+    return isConnectionLost(error);
+  }
+}
 const firstPauseMs = 5000;
+const longestPauseMs = 60_000;
 /**
  * Uploads the file, and ends once it is sent, refused, cancelled or removed. After a lost connection the upload starts
  * again by itself, after longer and longer pauses.
  */
-export async function send(file: Outgoing, module: string, pauseMs = firstPauseMs): Promise<void> {
-  if (!file.data || file.removed) return;
-  const uploadController = new AbortController();
-  Object.assign(file, { state: 'uploading', progress: 0, uploadController });
-  const isFirstTry = pauseMs === firstPauseMs;
-  try {
-    const preview = await previewOf(file.data, fileKind(file.name));
-    // By the `uploadName` the server recognises a file that it got in an earlier try.
-    const id = await upload(
-      file.data,
-      { name: file.name, module, preview, uploadName: file.path },
-      {
-        signal: uploadController.signal,
-        onProgress: progress => {
-          file.progress = progress;
-        },
-        onRetry() {
-          if (isFirstTry) say(badConnection, 'note');
-        },
-      },
-    );
-    Object.assign(file, { id, state: 'sent' });
-    if (file.path) void setServerId(file.path, id);
-  } catch (error) {
-    Object.assign(file, { state: 'stopped', hasFailed: true });
-    // The person has cancelled the upload or removed the file, and needs no message.
-    if (uploadController.signal.aborted || file.removed) return;
-    if (isFirstTry) say(error instanceof FileRefused ? error.message : 'Upload Failed. Please retry');
-    if (!isConnectionLost(error)) return;
+export async function send(file: Outgoing, module: string) {
+  let pauseMs = firstPauseMs;
+  while (await tryToSend(file, module, pauseMs === firstPauseMs)) {
     // A tap on "Retry" begins another upload, which gets a new controller. Then the stopped one must not try again.
+    const { uploadController } = file;
     const isStillStopped = () => file.uploadController === uploadController && !file.removed;
     do {
       await wait(pauseMs);
     } while (isStillStopped() && !(await connection.check()));
-    if (isStillStopped()) await send(file, module, Math.min(pauseMs * 2, 60_000));
+    if (!isStillStopped()) return;
+    pauseMs = Math.min(pauseMs * 2, longestPauseMs);
   }
 }
 

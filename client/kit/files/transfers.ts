@@ -67,80 +67,99 @@ const loginKey = () =>
   /(?:^|; *)ovUserLoginKey=([^;]*)/.exec(shell.loginCookieString ?? '')?.[1]?.replaceAll('"', '') ?? '';
 
 /**
+ * Asks the server how many bytes of an upload have arrived. Behind some proxies the server can't tell. Returns undefined
+ * when no answer came.
+ */
+async function askForArrival(tryName: string, signal: AbortSignal) {
+  const answer = await fetch(arrivalAddress(tryName), { credentials: 'include', signal }).catch(() => undefined);
+  if (!answer) return undefined;
+  const arrived = answer.ok ? await answer.json().catch(() => undefined) : undefined;
+  return { bytes: 0, complete: false, ...arrived, isUnknown: answer.status === 404 };
+}
+const slowestBytesPerMs = 20;
+/**
  * Keeps a slow upload from being cancelled. The browser reports a photo as sent long before the server has all its
  * bytes. So the server is asked how many bytes have arrived, and the upload may go on as long as their number grows.
- * Behind some proxies the server can't tell. Then the upload gets as much time as a very slow connection needs.
+ * When the server can't tell, the upload gets as much time as a very slow connection needs.
  */
 async function followArrival(tryName: string, size: number, attempt: Attempt, isOpen: () => boolean) {
-  const slowestBytesPerMs = 20;
-  let bytesBefore: number | undefined;
+  let isFirstAnswer = true;
+  let bytesBefore = 0;
   for (;;) {
     // Most uploads take less time than this, so the server need not be asked about them.
     await wait(2000);
     if (!isOpen()) return;
-    const options = { credentials: 'include', signal: attempt.signal } as const;
-    const answer = await fetch(arrivalAddress(tryName), options).catch(() => undefined);
-    const arrived = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
+    const arrival = await askForArrival(tryName, attempt.signal);
     if (!isOpen()) return;
-    const hasMoved = arrived && (arrived.complete || arrived.bytes > (bytesBefore ?? 0));
-    const isFirstAnswer = bytesBefore === undefined;
-    const serverCanNotTell = answer?.status === 404;
-    if (hasMoved) attempt.moved();
+    if (!arrival) continue;
+    if (arrival.complete || arrival.bytes > bytesBefore) attempt.moved();
     // Only the first answer does this, because the time is enough for the whole upload.
-    else if (isFirstAnswer && serverCanNotTell) attempt.moved(standstillMs + size / slowestBytesPerMs);
-    if (answer) bytesBefore = arrived?.bytes ?? 0;
+    else if (isFirstAnswer && arrival.isUnknown) attempt.moved(standstillMs + size / slowestBytesPerMs);
+    isFirstAnswer = false;
+    bytesBefore = arrival.bytes;
   }
 }
-/** Sends a file and returns its id on the server. */
-export function upload(
-  file: Blob,
-  /** `uploadName` stays the same when an upload is tried again: so the server recognises a file that it already has. */
-  about: { name: string; module: string; preview?: Blob; uploadName: string },
-  { signal, onProgress, onRetry }: Transfer,
-): Promise<string> {
+
+interface Upload {
+  name: string;
+  /** What the file is for, as "NOTICE". */
+  module: string;
+  preview?: Blob;
+  /** Stays the same when an upload is tried again: so the server recognises a file that it already has. */
+  uploadName: string;
+}
+function uploadForm(file: Blob, { name, module, preview, uploadName }: Upload) {
   const form = new FormData();
-  // Each try writes its name into this field, and `followArrival` asks by that name how many bytes have arrived. The
-  // field is the first one, because the server has to read it before the file.
+  // `sendForm` writes the name of each try into this field. It is the first one, because the server has to read it
+  // before the file.
   form.append('try', '');
-  form.append('module', about.module);
+  form.append('module', module);
   form.append('page', location.pathname + location.search);
   form.append('ovUserLoginKey', loginKey());
-  form.append('sent', about.uploadName);
-  if (about.preview) form.append('preview', about.preview, 'preview.jpg');
-  form.append('file', file, about.name);
-  const send = (attempt: Attempt) =>
-    new Promise<string>((done, fail) => {
-      const tryName = crypto.randomUUID();
-      form.set('try', tryName);
-      const request = new XMLHttpRequest();
-      const isOpen = () => request.readyState !== XMLHttpRequest.DONE && !attempt.signal.aborted;
-      request.upload.onprogress = ({ loaded, total }) => {
-        attempt.moved();
-        onProgress(total ? loaded / total : 1);
-      };
-      request.upload.onload = ({ total }) => {
-        void followArrival(tryName, total, attempt, isOpen);
-      };
-      request.onload = () => {
-        const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
-        if (id) done(id);
-        else if (message) fail(new FileRefused(message));
-        else fail(request.status >= 502 ? new ConnectionLost('The server is not there just now') : new Error('No id'));
-      };
-      request.onerror = request.onabort = () => fail(new ConnectionLost('The transfer was cut'));
-      attempt.signal.addEventListener('abort', () => request.abort());
-      request.open('POST', `${window.OVConfig.fs}AppUpload`);
-      request.withCredentials = true;
-      request.send(form);
-    });
-  return inTurn(() => keepTrying(send, signal, onRetry), { signal, urgent: true });
+  form.append('sent', uploadName);
+  if (preview) form.append('preview', preview, 'preview.jpg');
+  form.append('file', file, name);
+  return form;
 }
+/** Sends the form once, and returns the file's id on the server. */
+const sendForm = (form: FormData, attempt: Attempt, onProgress: Transfer['onProgress']) =>
+  new Promise<string>((done, fail) => {
+    // By this name, `followArrival` asks how many bytes have arrived.
+    const tryName = crypto.randomUUID();
+    form.set('try', tryName);
+    const request = new XMLHttpRequest();
+    const isOpen = () => request.readyState !== XMLHttpRequest.DONE && !attempt.signal.aborted;
+    request.upload.onprogress = ({ loaded, total }) => {
+      attempt.moved();
+      onProgress(total ? loaded / total : 1);
+    };
+    request.upload.onload = ({ total }) => {
+      void followArrival(tryName, total, attempt, isOpen);
+    };
+    request.onload = () => {
+      const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
+      if (id) done(id);
+      else if (message) fail(new FileRefused(message));
+      else fail(request.status >= 502 ? new ConnectionLost('The server is not there just now') : new Error('No id'));
+    };
+    request.onerror = request.onabort = () => fail(new ConnectionLost('The transfer was cut'));
+    attempt.signal.addEventListener('abort', () => request.abort());
+    request.open('POST', `${window.OVConfig.fs}AppUpload`);
+    request.withCredentials = true;
+    request.send(form);
+  });
 function readReply(text: string): { fileIdListBean?: string[]; message?: string } {
   try {
     return JSON.parse(text) ?? {};
   } catch {
     return {};
   }
+}
+/** Sends a file and returns its id on the server. */
+export function upload(file: Blob, about: Upload, { signal, onProgress, onRetry }: Transfer): Promise<string> {
+  const form = uploadForm(file, about);
+  const send = (attempt: Attempt) => sendForm(form, attempt, onProgress);
+  return inTurn(() => keepTrying(send, signal, onRetry), { signal, urgent: true });
 }
 
 /** Fetches a file, and returns what `keep` makes of it. Returns undefined when the server has no such file. */
