@@ -73,23 +73,24 @@ const steps: Record<string, [number, number]> = {
   ArrowRight: [0, 1],
   Enter: [1, 0],
 };
+/** Whether Left or Right only moves the cursor. It leaves the field at the text's ends, or while all of it is selected. */
+function staysInText({ selectionStart, selectionEnd, value }: HTMLInputElement, right: number) {
+  const isAllSelected = selectionStart === 0 && selectionEnd === value.length;
+  const isAtEnd = right < 0 ? selectionEnd === 0 : selectionStart === value.length;
+  return !isAllSelected && !isAtEnd;
+}
 /** Returns whether the key has moved the focus. */
 function moveInTable(event: KeyboardEvent) {
   const target = event.target as HTMLElement;
-  const [down, right] = steps[event.key] ?? [0, 0];
+  const step = steps[event.key];
   const cell = target.closest<HTMLTableCellElement>('.records td, .score-table td');
-  if (!cell || !(down || right) || event.ctrlKey || event.metaKey) return false;
+  if (!step || !cell || event.ctrlKey || event.metaKey) return false;
+  const [down, right] = step;
   const isInput = target instanceof HTMLInputElement;
   // On a button or a link, Enter presses it.
   if (event.key === 'Enter' && !isInput) return false;
-  // Left and right move the cursor within a text. They leave the field at its ends, or while all of it is selected.
-  if (right && isInput) {
-    const { selectionStart, selectionEnd } = target;
-    const { length } = target.value;
-    const isAllSelected = selectionStart === 0 && selectionEnd === length;
-    const isAtEnd = right < 0 ? selectionEnd === 0 : selectionStart === length;
-    if (!isAllSelected && !isAtEnd) return false;
-  }
+  if (right && isInput && staysInText(target, right)) return false;
+
   const row = cell.parentElement as HTMLTableRowElement;
   const { rows } = row.parentElement as HTMLTableSectionElement;
   // Shift and Enter go up.

@@ -71,17 +71,19 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
   const allForms = [form, ...otherForms];
   // In the web edition the button stands above this list, not at the foot of the screen.
   const hasButtonInForm = WEB && !!listBelow;
+  /** Called when a save has failed, or when the person has left before its end. */
+  async function keepUnsaved(sent: Values) {
+    if (lastSaveHadNoReply()) form.markUnconfirmed();
+    // When the person has left and the save ends well all the same, the draft is not needed any more.
+    if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(sent);
+  }
   async function submit() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
     // The form can be one tab of a larger screen, which is then the screen to close.
     const screenToClose = screenOnTop();
-    if (!(await trackSave(save(form.read(), form)))) {
-      if (lastSaveHadNoReply()) form.markUnconfirmed();
-      // The person may have left during the save. If the save then ends well, the draft is not needed any more.
-      if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(sent);
-      return;
-    }
+    const isSaved = await trackSave(save(form.read(), form));
+    if (!isSaved) return keepUnsaved(sent);
     if (editsRecord) form.markSaved(sent);
     else form.reset(sent);
     const closes = typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave;
