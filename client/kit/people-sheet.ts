@@ -6,22 +6,15 @@
  *   // sheet.view() draws it, sheet.state.rows has what is ticked.
  */
 import './people-sheet.css';
-import { html } from 'lit-html';
-import { readDraft, writeDraft } from './drafts.ts';
+import { html, type TemplateResult } from 'lit-html';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
 import { type EmptyNote, noRowsYet } from './no-rows.ts';
 import { room } from './room.ts';
+import { createTicks, isTicked, type SheetRow } from './ticks.ts';
 
-export interface SheetRow<Box extends string> {
-  id: string;
-  name: string;
-  ticks: Partial<Record<Box, boolean>>;
-  /** Why the person is away. The row is then tinted, and the person is listed above the rows with this reason. */
-  awayReason?: string | undefined;
-  /** Locked boxes: a first tap unlocks one, the next tap changes it. */
-  locked?: readonly Box[];
-}
+export type { SheetRow } from './ticks.ts';
+
 interface ViewOptions<Box extends string> {
   /** A line above the rows, as "The Attendance is already taken". */
   notice?: string | undefined;
@@ -46,12 +39,9 @@ const arrowSteps: Record<string, [down: number, right: number]> = {
   ArrowRight: [0, 1],
 };
 
-/** The unsaved taps on the boxes of one person. Phones keep them in drafts, so the names of the fields stay. */
-interface Taps<Box extends string> {
-  /** Whether each tapped box is ticked now. */
-  ticks: Partial<Record<Box, boolean>>;
-  /** The locked boxes that a tap has unlocked. */
-  opened?: readonly Box[];
+interface Column<Row> {
+  heading: TemplateResult;
+  cell(row: Row, rowIndex: number): TemplateResult;
 }
 
 /**
@@ -64,59 +54,14 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
 ) {
   type Box = keyof Boxes & string;
   type Row = SheetRow<Box>;
+  const allBoxes = Object.keys(boxes) as Box[];
+  const ticks = createTicks(allBoxes);
   const state = store({
-    rows: undefined as readonly Row[] | undefined,
     /** The id of the person whose reason for being away is shown. */
     reasonOf: '',
     /** Row and column of the one box that the Tab key reaches: arrow keys lead to the others. */
     tabStop: [0, 0] as readonly [number, number],
   });
-  /**
-   * The rows as the server has them, in the same order as `state.rows`. What differs from them is kept on the device,
-   * as a draft.
-   */
-  let savedRows: readonly Row[] = [];
-  /** The boxes that a save has sent, by the id of their row. They count as changed until the server confirms them. */
-  const unconfirmed = new Map<string, readonly Box[]>();
-  let draftName = '';
-  const allBoxes = Object.keys(boxes) as Box[];
-  const isTicked = (row: Row | undefined, box: Box) => !!row?.ticks[box];
-  const savedRowOf = ({ id }: Row) => savedRows.find(row => row.id === id);
-  /** Whether a row is as the server has it. A box that was unlocked counts as a change, even without a new tick. */
-  const isSame = (row: Row, saved: Row | undefined) =>
-    row === saved ||
-    (row.locked?.length === saved?.locked?.length &&
-      allBoxes.every(box => isTicked(row, box) === isTicked(saved, box)));
-  const changedRows = () =>
-    (state.rows ?? []).filter((row, index) => !isSame(row, savedRows[index]) || unconfirmed.has(row.id));
-  function tappedBoxes(row: Row) {
-    const savedRow = savedRowOf(row);
-    const sent = unconfirmed.get(row.id);
-    return allBoxes.filter(box => isTicked(row, box) !== isTicked(savedRow, box) || sent?.includes(box));
-  }
-  /** The draft has only the boxes that were tapped: colleagues may change the others meanwhile. */
-  function keepDraft() {
-    if (!draftName) return;
-    const rows = changedRows().map(row => {
-      const ticks = Object.fromEntries(tappedBoxes(row).map(box => [box, isTicked(row, box)]));
-      const opened = savedRowOf(row)?.locked?.filter(box => !row.locked?.includes(box)) ?? [];
-      return [row.id, { ticks, opened }];
-    });
-    writeDraft(draftName, rows.length ? JSON.stringify(Object.fromEntries(rows)) : '');
-  }
-  const withTaps = (row: Row, { ticks, opened = [] }: Taps<Box>): Row => ({
-    ...row,
-    ticks: { ...row.ticks, ...ticks },
-    ...(row.locked && { locked: row.locked.filter(box => !opened.includes(box)) }),
-  });
-  function change(row: Row, values: Partial<Row>) {
-    state.rows = state.rows?.map(one => (one.id === row.id ? { ...one, ...values } : one));
-    keepDraft();
-  }
-  function tap(row: Row, box: Box) {
-    if (row.locked?.includes(box)) change(row, { locked: row.locked.filter(one => one !== box) });
-    else change(row, { ticks: { ...row.ticks, [box]: !row.ticks[box] } });
-  }
 
   function moveFocus(event: KeyboardEvent) {
     const step = arrowSteps[event.key];
@@ -128,22 +73,42 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     event.preventDefault();
     next?.focus();
   }
+  function isTabStop(rowIndex: number, column: number) {
+    const lastRow = ticks.state.rows!.length - 1;
+    return rowIndex === Math.min(state.tabStop[0], lastRow) && column === state.tabStop[1];
+  }
   function boxCell(row: Row, box: Box, rowIndex: number, column: number) {
-    const lastRow = state.rows!.length - 1;
-    const isTabStop = rowIndex === Math.min(state.tabStop[0], lastRow) && column === state.tabStop[1];
     const ticked = isTicked(row, box);
     const locked = row.locked?.includes(box);
     const absent = !locked && !ticked && presenceBoxes.includes(box);
-    let mark: unknown = absent ? 'A' : '';
-    if (locked) mark = icon('lock');
-    if (ticked) mark = icon('check');
+    function mark() {
+      if (ticked) return icon('check');
+      if (locked) return icon('lock');
+      return absent ? 'A' : '';
+    }
     return html`<td role="cell"><button class="box ${locked ? 'is-locked' : ''} ${absent ? 'is-absent' : ''}" role="checkbox"
       aria-checked=${ticked} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
-      tabindex=${isTabStop ? 0 : -1} @focus=${() => {
+      tabindex=${isTabStop(rowIndex, column) ? 0 : -1} @focus=${() => {
         state.tabStop = [rowIndex, column];
       }}
-      @click=${() => tap(row, box)}><i>${mark}</i></button></td>`;
+      @click=${() => ticks.tap(row, box)}><i>${mark()}</i></button></td>`;
   }
+
+  const boxColumn = (box: Box, column: number): Column<Row> => ({
+    heading: html`<th role="columnheader">${boxes[box]}</th>`,
+    cell: (row, rowIndex) => boxCell(row, box, rowIndex, column),
+  });
+  const textColumn = ([heading, textOf]: [string, (row: Row) => unknown]): Column<Row> => ({
+    heading: html`<th role="columnheader">${heading}</th>`,
+    cell: row => html`<td role="cell">${textOf(row)}</td>`,
+  });
+  const dayColumn = ([day, letterOf]: [string, (row: Row) => string]): Column<Row> => ({
+    heading: html`<th role="columnheader" class="earlier">${day}</th>`,
+    cell(row) {
+      const letter = letterOf(row);
+      return html`<td role="cell" class="earlier ${letter}">${letter}</td>`;
+    },
+  });
   function awayList(rows: readonly Row[]) {
     const away = rows.filter(row => row.awayReason);
     const chosen = away.find(({ id }) => id === state.reasonOf);
@@ -159,65 +124,25 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   }
 
   return {
-    state,
-    change,
+    ...ticks,
     /** Shows these rows, with the unsaved taps of the draft `name`. */
-    fill(rows: readonly Row[] | undefined, name = '') {
-      draftName = name;
-      savedRows = rows ?? [];
-      unconfirmed.clear();
-      const draft = name && readDraft(name);
-      const taps: Record<string, Taps<Box>> = draft ? JSON.parse(draft) : {};
-      Object.assign(state, {
-        rows: rows?.map(row => (taps[row.id] ? withTaps(row, taps[row.id]!) : row)),
-        reasonOf: '',
-        tabStop: [0, 0],
-      });
-      // Some of these taps may have been saved although no answer came: the draft drops them.
-      if (rows) keepDraft();
-    },
-    /** The rows with unsaved taps. */
-    changedRows,
-    isChanged: () => changedRows().length > 0,
-    /**
-     * Has to be called before a save sends the taps. If no answer comes, the server may have saved them all the same.
-     * So a box that the person then sets back still counts as changed, and the next save sends it again.
-     */
-    markUnconfirmed() {
-      for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
-    },
-    /**
-     * Treats `rows` as saved: either the server has them now, or the person gives up the unsaved taps. The draft keeps
-     * only later taps.
-     */
-    markSaved(rows = state.rows) {
-      savedRows = rows ?? [];
-      unconfirmed.clear();
-      keepDraft();
+    fill(rows: readonly Row[] | undefined, name?: string) {
+      ticks.fill(rows, name);
+      Object.assign(state, { reasonOf: '', tabStop: [0, 0] });
     },
     view({ notice, boxes: shown = allBoxes, textColumns, earlierDays = {}, whenEmpty }: ViewOptions<Box> = {}) {
-      const { rows } = state;
-      const days = WEB && room.isWide ? Object.entries(earlierDays) : [];
-      const headings = textColumns ? Object.keys(textColumns) : shown.map(box => boxes[box]);
-      function cellsOf(row: Row, rowIndex: number) {
-        if (textColumns) return Object.values(textColumns).map(textOf => html`<td role="cell">${textOf(row)}</td>`);
-        return shown.map((box, column) => boxCell(row, box, rowIndex, column));
-      }
+      const { rows } = ticks.state;
       if (!rows?.length) return noRowsYet('people', !!rows, whenEmpty);
-      const dayHeadings = days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`);
-      const columnHeadings = headings.map(heading => html`<th role="columnheader">${heading}</th>`);
-      function personRow(row: Row, rowIndex: number) {
-        const dayCells = days.map(([, letterOf]) => {
-          const letter = letterOf(row);
-          return html`<td role="cell" class="earlier ${letter}">${letter}</td>`;
-        });
-        return html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
-          <th role="rowheader"><small>${rowIndex + 1}</small>${row.name}</th>${dayCells}${cellsOf(row, rowIndex)}</tr>`;
-      }
+      const columns = [
+        ...(WEB && room.isWide ? Object.entries(earlierDays).map(dayColumn) : []),
+        ...(textColumns ? Object.entries(textColumns).map(textColumn) : shown.map(boxColumn)),
+      ];
+      const personRow = (row: Row, rowIndex: number) => html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
+        <th role="rowheader"><small>${rowIndex + 1}</small>${row.name}</th>${columns.map(({ cell }) => cell(row, rowIndex))}</tr>`;
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
         <table class="people-sheet" role="table" @keydown=${textColumns ? undefined : moveFocus}>
-          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${dayHeadings}${columnHeadings}</tr></thead>
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(({ heading }) => heading)}</tr></thead>
           <tbody role="rowgroup">${rows.map(personRow)}</tbody></table>`;
     },
   };

@@ -1,0 +1,107 @@
+/**
+ * The rows of a sheet with boxes to tick, and which of them differ from the server's. The device keeps the unsaved taps
+ * as a draft.
+ */
+import { readDraft, writeDraft } from './drafts.ts';
+import { store } from './draw.ts';
+
+export interface SheetRow<Box extends string> {
+  id: string;
+  name: string;
+  ticks: Partial<Record<Box, boolean>>;
+  /** Why the person is away. The row is then tinted, and the person is listed above the rows with this reason. */
+  awayReason?: string | undefined;
+  /** Locked boxes: a first tap unlocks one, the next tap changes it. */
+  locked?: readonly Box[];
+}
+
+/** The unsaved taps on the boxes of one person. Phones keep them in drafts, so the names of the fields stay. */
+interface Taps<Box extends string> {
+  /** Whether each tapped box is ticked now. */
+  ticks: Partial<Record<Box, boolean>>;
+  /** The locked boxes that a tap has unlocked. */
+  opened?: readonly Box[];
+}
+const withTaps = <Box extends string>(row: SheetRow<Box>, { ticks, opened = [] }: Taps<Box>): SheetRow<Box> => ({
+  ...row,
+  ticks: { ...row.ticks, ...ticks },
+  ...(row.locked && { locked: row.locked.filter(box => !opened.includes(box)) }),
+});
+
+export const isTicked = <Box extends string>(row: SheetRow<Box> | undefined, box: Box) => !!row?.ticks[box];
+
+export function createTicks<Box extends string>(boxes: readonly Box[]) {
+  type Row = SheetRow<Box>;
+  const state = store({ rows: undefined as readonly Row[] | undefined });
+  /** The rows as the server has them, in the same order as `state.rows`. */
+  let savedRows: readonly Row[] = [];
+  /** The boxes that a save has sent, by the id of their row. They count as changed until the server confirms them. */
+  const unconfirmed = new Map<string, readonly Box[]>();
+  let draftName = '';
+
+  const savedRowOf = ({ id }: Row) => savedRows.find(row => row.id === id);
+  /** Whether a row is as the server has it. A box that was unlocked counts as a change, even without a new tick. */
+  const isSame = (row: Row, saved: Row | undefined) =>
+    row === saved ||
+    (row.locked?.length === saved?.locked?.length && boxes.every(box => isTicked(row, box) === isTicked(saved, box)));
+  const changedRows = () =>
+    (state.rows ?? []).filter((row, index) => !isSame(row, savedRows[index]) || unconfirmed.has(row.id));
+  function tappedBoxes(row: Row) {
+    const savedRow = savedRowOf(row);
+    const sent = unconfirmed.get(row.id);
+    return boxes.filter(box => isTicked(row, box) !== isTicked(savedRow, box) || sent?.includes(box));
+  }
+
+  /** The draft has only the boxes that were tapped: colleagues may change the others meanwhile. */
+  function keepDraft() {
+    if (!draftName) return;
+    const rows = changedRows().map(row => {
+      const ticks = Object.fromEntries(tappedBoxes(row).map(box => [box, isTicked(row, box)]));
+      const opened = savedRowOf(row)?.locked?.filter(box => !row.locked?.includes(box)) ?? [];
+      return [row.id, { ticks, opened }];
+    });
+    writeDraft(draftName, rows.length ? JSON.stringify(Object.fromEntries(rows)) : '');
+  }
+  function change(row: Row, values: Partial<Row>) {
+    state.rows = state.rows?.map(one => (one.id === row.id ? { ...one, ...values } : one));
+    keepDraft();
+  }
+
+  return {
+    state,
+    tap(row: Row, box: Box) {
+      if (row.locked?.includes(box)) change(row, { locked: row.locked.filter(one => one !== box) });
+      else change(row, { ticks: { ...row.ticks, [box]: !row.ticks[box] } });
+    },
+    /** Shows these rows, with the unsaved taps of the draft `name`. */
+    fill(rows: readonly Row[] | undefined, name = '') {
+      draftName = name;
+      savedRows = rows ?? [];
+      unconfirmed.clear();
+      const draft = name && readDraft(name);
+      const taps: Record<string, Taps<Box>> = draft ? JSON.parse(draft) : {};
+      state.rows = rows?.map(row => (taps[row.id] ? withTaps(row, taps[row.id]!) : row));
+      // Some of these taps may have been saved although no answer came: the draft drops them.
+      if (rows) keepDraft();
+    },
+    /** The rows with unsaved taps. */
+    changedRows,
+    isChanged: () => changedRows().length > 0,
+    /**
+     * Has to be called before a save sends the taps. If no answer comes, the server may have saved them all the same.
+     * So a box that the person then sets back still counts as changed, and the next save sends it again.
+     */
+    markUnconfirmed() {
+      for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
+    },
+    /**
+     * Treats `rows` as saved: either the server has them now, or the person gives up the unsaved taps. The draft keeps
+     * only later taps.
+     */
+    markSaved(rows = state.rows) {
+      savedRows = rows ?? [];
+      unconfirmed.clear();
+      keepDraft();
+    },
+  };
+}
