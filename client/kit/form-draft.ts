@@ -4,13 +4,22 @@
  */
 import { readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
-import type { Field } from './form.ts';
+import { type Field, initialValueOf, valueToSave } from './form-field.ts';
 
 /** The values of fields by their names. */
 export type Texts = Record<string, string>;
 
 /** Under this key a stored draft has the former values of its fields. */
 const formerValuesKey = '@seen';
+
+/** Drafts of earlier versions have other words for some values. Replaces these words by today's. */
+const withTodaysValues = (fields: readonly Field[], texts: Texts = {}) =>
+  Object.fromEntries(
+    Object.entries(texts).map(([name, text]) => {
+      const field = fields.find(one => one.name === name);
+      return [name, field?.oldDraftValues?.[text] ?? text];
+    }),
+  );
 
 /** `values` has the current values of the form's fields, and `empty` returns the values of an empty form. */
 export function createDraft(fields: readonly Field[], values: Texts, empty: () => Texts) {
@@ -36,14 +45,6 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '');
   }
 
-  /** Drafts of earlier versions have other words for some values. Replaces these words by today's. */
-  const withTodaysValues = (texts: Texts = {}) =>
-    Object.fromEntries(
-      Object.entries(texts).map(([name, text]) => {
-        const field = fields.find(one => one.name === name);
-        return [name, field?.oldDraftValues?.[text] ?? text];
-      }),
-    );
   function forgetNewer() {
     for (const { name } of fields) newer[name] = undefined;
   }
@@ -55,8 +56,11 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     remember,
     /** The former values of the changed fields. */
     seen: () => textsOfChanged(formerValues),
-    /** Whether a field has the value of its record. */
-    isAsBefore: (name: string) => values[name] === formerValues[name],
+    /** Whether a field still has the value of its record. The initial value of an empty form is not a stored one. */
+    hasStoredValue(field: Field) {
+      const value = values[field.name];
+      return !!value && value === formerValues[field.name] && value !== initialValueOf(field);
+    },
     get storedAs() {
       return storedAs;
     },
@@ -70,8 +74,8 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
       const draft = name && readDraft(name);
       if (!draft) return false;
       const { [formerValuesKey]: storedFormerValues, ...texts } = JSON.parse(draft);
-      Object.assign(values, withTodaysValues(texts));
-      Object.assign(formerValues, withTodaysValues(storedFormerValues));
+      Object.assign(values, withTodaysValues(fields, texts));
+      Object.assign(formerValues, withTodaysValues(fields, storedFormerValues));
       return true;
     },
     /** Sets some fields to stored values, which don't count as changes. */
@@ -99,13 +103,11 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
       Object.assign(formerValues, saved);
       remember();
     },
-    /**
-     * A save got no answer: the server may have the changes or not. `sent` returns the value that was sent for a field.
-     */
-    markUnconfirmed(sent: (field: Field) => string) {
+    /** A save got no answer: the server may have the changes or not. */
+    markUnconfirmed() {
       const names = changedNames();
       for (const field of fields) {
-        if (names.includes(field.name)) unconfirmed.set(field.name, sent(field));
+        if (names.includes(field.name)) unconfirmed.set(field.name, valueToSave(field, values));
       }
     },
     /**

@@ -4,8 +4,8 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { fieldKind } from './fields.ts';
-import type { Field } from './form.ts';
 import type { Texts } from './form-draft.ts';
+import type { Field } from './form-field.ts';
 
 export interface FieldState {
   field: Field;
