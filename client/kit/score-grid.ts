@@ -9,11 +9,11 @@ import './people-sheet.css';
 import './score-grid.css';
 import { html, nothing } from 'lit-html';
 import { drawn, store } from './draw.ts';
-import { digitKeys, keyButtons } from './keypad.ts';
 import { say } from './messages.ts';
 import { noRowsYet } from './no-rows.ts';
 import { room, type SideColumn } from './room.ts';
-import { isLocked, type OpenPad, type Pad, ratings, type ScoreRow, scoreText } from './scores.ts';
+import { createScorePad } from './score-pad.ts';
+import { isLocked, type Pad, type ScoreRow, scoreText } from './scores.ts';
 import { focusHeading } from './screens.ts';
 
 /** Puts the cursor into the first score of a row, in the table that wide windows show. */
@@ -22,8 +22,7 @@ async function focusCell(row: number) {
   document.querySelectorAll('.score-table tbody tr')[row]?.querySelector('input')?.focus();
 }
 
-/** The keypad has room for so many grades. */
-const mostGradeKeys = 10;
+const hasMissingScore = ({ cells, absent }: ScoreRow) => !absent && cells.includes('');
 
 /** `onChange` is called after every score that the person has typed. */
 export function createScoreGrid(onChange = () => {}) {
@@ -59,82 +58,24 @@ export function createScoreGrid(onChange = () => {}) {
     return by > 0 ? choose(state.activeId) : undefined;
   };
 
-  function typeDigit(digit: string, maximum: number, movesOnAbove = maximum) {
-    const { cells, absent } = activeRow()!;
-    const earlierDigits = state.beginsNumber || absent ? '' : cells[0];
-    const value = Number(earlierDigits + digit);
-    if (value > maximum) return say(`Maximum marks is ${maximum}`);
-    changeActiveRow({ cells: [String(value)], absent: false });
-    state.beginsNumber = false;
-    // With a maximum of 50, no digit can follow a "6", so the next person is chosen.
-    const takesNoMoreDigits = value === 0 || value * 10 > movesOnAbove;
-    return takesNoMoreDigits ? move(1) : undefined;
-  }
-  function rate(area: number, rating: string) {
-    const { cells } = activeRow()!;
-    const rated = cells.map((cell, column) => (column === area ? rating : cell));
-    changeActiveRow({ cells: rated });
-    // The next person follows after the last missing rating, but not after a correction.
-    return cells.includes('') && !rated.includes('') ? move(1) : undefined;
-  }
-  function typeGrade(grade: string) {
-    changeActiveRow({ cells: [grade], absent: false });
-    return move(1);
-  }
-
   function tap(row: ScoreRow, pad: Pad) {
     // A locked pad is the text that says why no scores can be typed.
     if (isLocked(pad)) return say(pad);
     state.isPadOpen = true;
     return choose(row.id);
   }
-  const hasMissingScore = ({ cells, absent }: ScoreRow) => !absent && cells.includes('');
   const close = () => {
     state.isPadOpen = false;
   };
-  const noScores = () => activeRow()!.cells.map(() => '');
-  const clear = () => changeActiveRow({ cells: noScores(), absent: false });
-  const markAbsent = () => changeActiveRow({ cells: noScores(), absent: true });
-  /** What a key of the keyboard does here; undefined when it does nothing. */
-  function actionOfKey(key: string, pad: Pad): (() => unknown) | undefined {
-    if (key === 'ArrowUp') return () => move(-1);
-    if (key === 'ArrowDown') return () => move(1);
-    if (isLocked(pad) || !state.isPadOpen) return undefined;
-    if (key === 'Backspace') return clear;
-    if ('maximum' in pad && /^\d$/.test(key)) return () => typeDigit(key, pad.maximum, pad.movesOnAbove);
-    return undefined;
-  }
+
+  const keypad = createScorePad({ state, activeRow, changeActiveRow, move, close });
   const handleKey = (pad: Pad) => (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey) return;
-    const run = actionOfKey(event.key, pad);
+    const run = keypad.actionOfKey(event.key, pad);
     if (!run) return;
     event.preventDefault();
     void run();
   };
-  function keysOf(pad: OpenPad) {
-    if ('grades' in pad)
-      return html`<div class="keypad">${keyButtons(pad.grades.slice(0, mostGradeKeys), typeGrade)}</div>`;
-    if ('maximum' in pad)
-      return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.movesOnAbove))}</div>`;
-    return html`<div class="heads">${pad.ratedAreas.map(
-      (name, area) => html`<div role="group" aria-label=${name}><small>${name}</small>
-                <span class="keypad">${keyButtons(ratings, rating => rate(area, rating))}</span></div>`,
-    )}</div>`;
-  }
-  function padView(pad: OpenPad) {
-    const tools: [label: string, run: () => unknown][] = [
-      ['Up', () => move(-1)],
-      ['Down', () => move(1)],
-      ['Clear', clear],
-    ];
-    // In a sheet of ratings nobody is marked as absent.
-    if (!('ratedAreas' in pad)) tools.push(['Abs', markAbsent]);
-    tools.push(['Close', close]);
-    return html`<div class="score-pad" role="group" aria-label="Keypad for ${activeRow()!.name}">
-      ${keysOf(pad)}
-      <div class="tools">${tools.map(([label, run]) => html`<button @click=${run}>${label}</button>`)}</div>
-    </div>`;
-  }
   function rowView(row: ScoreRow, index: number, { pad, isTabStop }: { pad: Pad; isTabStop: boolean }) {
     const scoreView = (_: string, column: number) => html`<td role="cell"><span>${scoreText(row, column)}</span></td>`;
     return html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
@@ -178,7 +119,7 @@ export function createScoreGrid(onChange = () => {}) {
           <thead role="rowgroup">
             <tr role="row"><th role="columnheader">Name</th>${columns.map(headingView)}</tr></thead>
           <tbody role="rowgroup">${rowViews}</tbody></table></div>
-        ${state.isPadOpen && activeRow() && !isLocked(pad) ? padView(pad) : ''}`;
+        ${state.isPadOpen && activeRow() && !isLocked(pad) ? keypad.view(pad) : ''}`;
     },
   };
 }
