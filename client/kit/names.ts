@@ -10,20 +10,14 @@ import { html, nothing } from 'lit-html';
 import type { Rule } from '../../contract/rules.ts';
 import type { Written } from '../remote/client.ts';
 import { createAddLine, nameRule } from './add-line.ts';
-import { drawn, store } from './draw.ts';
 import type { Field } from './form.ts';
 import { icon } from './icons.ts';
 import type { EmptyNote } from './no-rows.ts';
 import { createRecords } from './records.ts';
-import { checkRule } from './rules.ts';
+import { createRenaming, type Named } from './renaming.ts';
 import { askSure } from './screens.ts';
 import { labelledSwitch } from './tabs.ts';
-import { typed } from './typed.ts';
 
-interface Named {
-  id: string | number;
-  name: string;
-}
 /** `add`, `rename`, `remove` and `flip` resolve to undefined when the server has refused the call. */
 interface Options<Row extends Named> {
   /** What the list is made of, in the singular: "Branch" gives "Add Branch". */
@@ -71,11 +65,15 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     whenEmpty,
   } = options;
   const records = createRecords<Row>();
-  /** The text in each row that is being renamed, by the row's id. */
-  const typedNames = store({} as Record<string, string | undefined>);
-  /** What is wrong with a typed name, by the row's id. */
-  const problems = store({} as Record<string, string | undefined>);
-  const inputId = ({ id }: Named) => `name-${id}`;
+  const renaming = createRenaming<Row>({
+    rowKind,
+    rule,
+    async save(row, name) {
+      const isSaved = !!(await rename?.(row, name));
+      if (isSaved) records.change(row, { name } as Partial<Row>);
+      return isSaved;
+    },
+  });
   const addLine =
     add &&
     createAddLine({
@@ -89,44 +87,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       },
     });
   addLine?.openDraft(ownerId);
-  async function startRenaming(row: Row) {
-    typedNames[row.id] = row.name;
-    problems[row.id] = undefined;
-    await drawn();
-    document.getElementById(inputId(row))?.focus();
-  }
-  async function saveName(row: Row) {
-    const name = typedNames[row.id]!.trim();
-    problems[row.id] = checkRule(name, rule);
-    if (problems[row.id]) return;
-    if (name !== row.name) {
-      if (!(await rename?.(row, name))) return;
-      records.change(row, { name } as Partial<Row>);
-    }
-    typedNames[row.id] = undefined;
-  }
-  async function deleteRow(row: Row) {
-    if ((await askSure(`Delete: ${row.name}`, { danger: true })) && (await remove?.(row))) records.remove(row);
-  }
 
-  function renamingView(row: Row) {
-    const problem = problems[row.id];
-    const submit = (event: Event) => {
-      event.preventDefault();
-      void saveName(row);
-    };
-    const readInput = (event: Event) => {
-      typedNames[row.id] = typed(event);
-      // A name is checked when it is saved. After that, its problem disappears as soon as the name is right.
-      if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
-    };
-    return html`<form class="row" @submit=${submit}>
-      <span class="field"><input class="input" id=${inputId(row)} aria-label="${rowKind} Name" placeholder="${rowKind} Name"
-        .value=${typedNames[row.id]!} aria-invalid=${!!problem} @input=${readInput}>${
-          problem ? html`<p class="problem" role="alert">${problem}</p>` : ''
-        }</span>
-      <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
-  }
   function nameView(row: Row) {
     const text = html`${pictureOf?.(row)}<span class="text"><b>${row.name}</b></span>`;
     const choose = () => {
@@ -139,7 +100,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   }
   const renameButton = (row: Row) =>
     rename
-      ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => startRenaming(row)}>${icon('edit')}</button>`
+      ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => renaming.start(row)}>${icon('edit')}</button>`
       : '';
   const switchesView = (row: Row) =>
     switches.map(({ label, isOn, flip }) =>
@@ -153,13 +114,15 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         row.name,
       ),
     );
+  async function deleteRow(row: Row) {
+    if ((await askSure(`Delete: ${row.name}`, { danger: true })) && (await remove?.(row))) records.remove(row);
+  }
   const deleteButton = (row: Row) =>
     remove
       ? html`<button class="tool" aria-label="Delete ${row.name}" @click=${() => deleteRow(row)}>${icon('bin')}</button>`
       : '';
   function rowView(row: Row) {
-    const isRenaming = typedNames[row.id] !== undefined;
-    const name = isRenaming ? renamingView(row) : html`${nameView(row)}${renameButton(row)}`;
+    const name = renaming.isOpen(row) ? renaming.view(row) : html`${nameView(row)}${renameButton(row)}`;
     // Two or more switches don't fit beside the name, so they get a line of their own.
     if (switches.length > 1) {
       return html`<li>
@@ -173,7 +136,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   return {
     /** Loads the names. A new name that was typed into a row but never saved is dropped. */
     load(read: () => Promise<readonly Row[] | undefined>) {
-      for (const id of Object.keys(typedNames)) typedNames[id] = undefined;
+      renaming.cancelAll();
       return records.load(read);
     },
     refresh: records.refresh,

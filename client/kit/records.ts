@@ -125,14 +125,11 @@ export function createRecords<Row extends { id: string | number }>() {
       shown = order ? rowsOfTab.filter(only).sort(order) : rowsOfTab.filter(only);
       // `whenEmpty` says that nothing was added yet. That would be wrong when only the filter hides all rows.
       const emptyNote = rowsOfTab.length ? undefined : whenEmpty;
+      const selectTab = (tab: string) => {
+        state.tab = tab;
+      };
       return html`
-        ${
-          tabNames.length
-            ? tabBar(tabNames, selectedTab, tab => {
-                state.tab = tab;
-              })
-            : ''
-        }
+        ${tabNames.length ? tabBar(tabNames, selectedTab, selectTab) : ''}
         ${listOf(shown, draw, { ...looks, onElement: keepList, isLoaded: !!reading.value, whenEmpty: emptyNote })}`;
     },
   };
