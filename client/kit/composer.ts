@@ -3,25 +3,13 @@ import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { type Attachment, toStoredList } from '../../contract/attachments.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
+import { createFiles } from './composer-files.ts';
 import { createSources, type Source } from './composer-sources.ts';
-import { allSources, attachedLists, groups, sourceButtons } from './composer-view.ts';
+import { allSources, attachedLists, sourceButtons } from './composer-view.ts';
 import { entryOf, readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { haveArrived } from './files/arrival.ts';
-import {
-  addFile,
-  canBeRestored,
-  type DraftFile,
-  forget,
-  type Group,
-  newOutgoing,
-  type Outgoing,
-  problemOf,
-  restoreFile,
-  send,
-  storedFile,
-  toDraft,
-} from './files/outgoing.ts';
+import { forget, storedFile } from './files/outgoing.ts';
 import { say, texts } from './messages.ts';
 import { typed } from './typed.ts';
 
@@ -96,78 +84,51 @@ export interface Composer {
 }
 
 export function createComposer(settings: ComposerSettings): Composer {
-  const { module, placeholder, draft, saved, sources: offered = allSources } = settings;
-  const state = store({ text: draft ? readDraft(draft) : '', items: (saved?.files ?? []).map(storedFile) });
-  let hasUnsentChanges = !!state.text;
+  const { placeholder, draft, saved, sources: offered = allSources } = settings;
+  const textOfDraft = draft ? readDraft(draft) : '';
+  const state = store({
+    text: textOfDraft,
+    items: (saved?.files ?? []).map(storedFile),
+    hasUnsentChanges: !!textOfDraft,
+  });
+  const entry = entryOf(draft || crypto.randomUUID());
+  const files = createFiles({ ...settings, state, remember });
+  const filesDraft = `${draft} files`;
+  if (draft) files.addFromDraft(readDraft(filesDraft));
+
+  /** Called after every change. Stores text and files on the device, where this page finds them when it opens again. */
+  function remember() {
+    state.hasUnsentChanges = true;
+    saved?.onChange();
+    if (!draft) return;
+    writeDraft(draft, state.text);
+    writeDraft(filesDraft, files.toDraftText());
+  }
   function write(text: string) {
     state.text = text;
     remember();
   }
-  function lengthProblem(mostLetters = Infinity) {
-    const isTooLong = state.text.trim().length > mostLetters;
-    return isTooLong ? (settings.tooLong ?? texts.tooLong + mostLetters) : '';
-  }
-  const itemsInOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
-  const add = (group: Group, name: string) => {
-    const item = newOutgoing(group, name);
-    state.items = [...state.items, item];
-    hasUnsentChanges = true;
-    return item;
-  };
-  /** Whether the record of `saved` has the file. That record is saved after every change. */
-  const isInSavedRecord = (item: Outgoing) => !!saved && item.state === 'sent';
-  /** Whether a stored record has the file, so that the server must keep it when the person removes it here. */
-  const belongsToRecord = (item: Outgoing) => item.stored || isInSavedRecord(item);
-  function remove(item: Outgoing) {
-    state.items = state.items.filter(one => one !== item);
-    if (!belongsToRecord(item)) forget(item);
-    remember();
-    if (!state.items.length) settings.onEmptied?.();
-  }
-  const filesDraft = `${draft} files`;
-  /** Called after every change. Stores text and files on the device, where this page finds them when it opens again. */
-  function remember() {
-    hasUnsentChanges = true;
-    saved?.onChange();
-    if (!draft) return;
-    const files = itemsInOrder().filter(item => canBeRestored(item) && !isInSavedRecord(item));
-    writeDraft(draft, state.text);
-    writeDraft(filesDraft, files.length ? JSON.stringify(files.map(toDraft)) : '');
-  }
-  const entry = entryOf(draft || crypto.randomUUID());
   function empty() {
     // What is written next is a new record, even if it has the same text.
     forgetEntry(entry);
     state.items = [];
     write('');
-    hasUnsentChanges = false;
-  }
-  function setFile(item: Outgoing, data: Blob) {
-    const problem = problemOf(data, item.name);
-    return problem ? refuse(item, problem) : addFile(item, data, module, remember);
-  }
-  const retry = (item: Outgoing) => send(item, module).then(remember);
-  function refuse(item: Outgoing, problem: string) {
-    remove(item);
-    say(problem);
-  }
-  async function restore(file: DraftFile) {
-    const item = add(file.group, file.name);
-    const isRestored = await restoreFile(item, file, module);
-    const isCopyGone = !isRestored && !item.removed;
-    if (isCopyGone) remove(item);
-    else remember();
-  }
-  const filesOfDraft: DraftFile[] = draft ? JSON.parse(readDraft(filesDraft) || '[]') : [];
-  for (const file of filesOfDraft) {
-    if (file.stored) {
-      state.items = [...state.items, storedFile(file)];
-      hasUnsentChanges = true;
-    } else void restore(file);
+    state.hasUnsentChanges = false;
   }
 
-  const attach = createSources({ items: () => state.items, add, setFile, refuse });
+  const isEmpty = () => !state.text.trim() && (settings.needsText || !state.items.length);
+  function lengthProblem(mostLetters = Infinity) {
+    const isTooLong = state.text.trim().length > mostLetters;
+    return isTooLong ? (settings.tooLong ?? texts.tooLong + mostLetters) : '';
+  }
+  /** Why text and files can't be sent; "" when they can. */
+  function findProblem() {
+    const { maxFiles = 15, nothingToSend = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
+    if (isEmpty()) return nothingToSend;
+    return state.items.length > maxFiles ? tooMany : lengthProblem(settings.maxText);
+  }
 
+  const attach = createSources(files);
   /** A composer that takes only photos has a single list, which needs no heading. */
   const hasHeadings = offered.includes('document');
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
@@ -188,10 +149,10 @@ export function createComposer(settings: ComposerSettings): Composer {
       return state.items.some(item => item.state === 'uploading' && !item.hasFailed);
     },
     get files() {
-      return itemsInOrder().filter(item => item.state === 'sent');
+      return files.inOrder().filter(item => item.state === 'sent');
     },
     view: () => html`<div class="composer">${placeholder ? textBox() : ''}
-      ${attachedLists({ items: state.items, hasHeadings, remove, retry })}
+      ${attachedLists({ items: state.items, hasHeadings, remove: files.remove, retry: files.retry })}
       ${offered.length ? sourceButtons(offered, attach) : ''}</div>`,
     async attach(source) {
       await attach[source]();
@@ -199,17 +160,11 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     retry() {
       for (const item of state.items) {
-        if (item.state === 'stopped') void retry(item);
+        if (item.state === 'stopped') void files.retry(item);
       }
     },
     async isReady(areFieldsValid = () => true) {
-      const { maxFiles = 15 } = settings;
-      const { nothingToSend = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
-      const isEmpty = () => !state.text.trim() && (settings.needsText || !state.items.length);
-      let problem = '';
-      if (isEmpty()) problem = nothingToSend;
-      else if (state.items.length > maxFiles) problem = tooMany;
-      else problem = lengthProblem(settings.maxText);
+      const problem = findProblem();
       if (problem) {
         say(problem);
         return false;
@@ -221,8 +176,8 @@ export function createComposer(settings: ComposerSettings): Composer {
     filesText() {
       return toStoredList(this.files);
     },
-    edit(text, files) {
-      if (!hasUnsentChanges) Object.assign(state, { text, items: files.map(storedFile) });
+    edit(text, storedFiles) {
+      if (!state.hasUnsentChanges) Object.assign(state, { text, items: storedFiles.map(storedFile) });
     },
     rememberSent() {
       const { text, items } = state;

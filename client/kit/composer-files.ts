@@ -1,0 +1,80 @@
+/** The files of a composer: adds, uploads and removes them, and tells which of them its draft can have. */
+import type { ComposerSettings } from './composer.ts';
+import { groups } from './composer-view.ts';
+import {
+  addFile,
+  canBeRestored,
+  type DraftFile,
+  forget,
+  type Group,
+  newOutgoing,
+  type Outgoing,
+  problemOf,
+  restoreFile,
+  send,
+  storedFile,
+  toDraft,
+} from './files/outgoing.ts';
+import { say } from './messages.ts';
+
+interface Composing extends Pick<ComposerSettings, 'module' | 'saved' | 'onEmptied'> {
+  state: { items: readonly Outgoing[]; hasUnsentChanges: boolean };
+  /** Has to be called after every change: stores the draft. */
+  remember(): void;
+}
+export function createFiles({ state, module, saved, onEmptied, remember }: Composing) {
+  const inOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
+  /** Whether the record of `saved` has the file. That record is saved after every change. */
+  const isInSavedRecord = (item: Outgoing) => !!saved && item.state === 'sent';
+
+  function addItem(item: Outgoing) {
+    state.items = [...state.items, item];
+    state.hasUnsentChanges = true;
+    return item;
+  }
+  const add = (group: Group, name: string) => addItem(newOutgoing(group, name));
+  function remove(item: Outgoing) {
+    state.items = state.items.filter(one => one !== item);
+    // The server must keep a file that a stored record has.
+    if (!item.stored && !isInSavedRecord(item)) forget(item);
+    remember();
+    if (!state.items.length) onEmptied?.();
+  }
+  function refuse(item: Outgoing, problem: string) {
+    remove(item);
+    say(problem);
+  }
+  async function restore(file: DraftFile) {
+    const item = add(file.group, file.name);
+    const isRestored = await restoreFile(item, file, module);
+    const isCopyGone = !isRestored && !item.removed;
+    if (isCopyGone) remove(item);
+    else remember();
+  }
+
+  return {
+    items: () => state.items,
+    inOrder,
+    add,
+    remove,
+    refuse,
+    setFile(item: Outgoing, data: Blob) {
+      const problem = problemOf(data, item.name);
+      return problem ? refuse(item, problem) : addFile(item, data, module, remember);
+    },
+    retry: (item: Outgoing) => send(item, module).then(remember),
+    /** The text that a draft stores for the files. */
+    toDraftText() {
+      const files = inOrder().filter(item => canBeRestored(item) && !isInSavedRecord(item));
+      return files.length ? JSON.stringify(files.map(toDraft)) : '';
+    },
+    /** Adds the files of a draft, and goes on with their uploads. */
+    addFromDraft(draftText: string) {
+      const files: DraftFile[] = JSON.parse(draftText || '[]');
+      for (const file of files) {
+        if (file.stored) addItem(storedFile(file));
+        else void restore(file);
+      }
+    },
+  };
+}
