@@ -164,17 +164,17 @@ function audioRow(received: Received, tools?: ShowOptions['tools']) {
 
 const openDownloaded = (received: Received) =>
   fileKind(received.file.name) === 'image' ? openPictures([received], received) : openLocal(received);
+/** Opens a file that is downloading because it is in view, unless somebody cancels that. */
+async function openAfterDownload(received: Received) {
+  while (received.state === 'fetching') await wait(50);
+  if (received.state === 'ready') openDownloaded(received);
+}
 async function openFile(received: Received, { inPlace }: ShowOptions) {
   // "searching" lasts until the page knows whether this device has a copy of the file.
   while (received.state === 'searching') await wait(50);
-  // The file may be downloading because it is in view. It opens when the download ends, unless somebody cancels that.
-  if (WEB && received.state === 'fetching') {
-    while (received.state === 'fetching') await wait(50);
-    if (received.state === 'ready') openDownloaded(received);
-    return;
-  }
   if (received.state === 'ready') return openDownloaded(received);
-  if (received.state === 'fetching') return shell.showError?.('This file is already in queue', 'note');
+  if (received.state === 'fetching')
+    return WEB ? openAfterDownload(received) : shell.showError?.('This file is already in queue', 'note');
   await fetchFile(received, { wanted: true });
   const isDownloaded = !!received.local;
   // On a phone a file within a message doesn't open by itself after its download: the person may be reading on.

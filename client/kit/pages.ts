@@ -31,13 +31,15 @@ interface Source<Row, Counted> {
 }
 
 type Turn = 'newer' | 'older';
-const pager = (
-  first: number,
-  last: number,
-  total: number,
-  turnTo: (direction: Turn) => unknown,
-  hasOlder: boolean,
-) => html`
+interface Pager {
+  /** The positions of the first and the last row on view, from 1. */
+  first: number;
+  last: number;
+  total: number;
+  hasOlder: boolean;
+  turnTo(direction: Turn): unknown;
+}
+const pager = ({ first, last, total, hasOlder, turnTo }: Pager) => html`
   <nav class="pager" aria-label="Pages">
     <button class="quiet" ?disabled=${first <= 1} @click=${() => turnTo('newer')}>${icon('back')}Newer</button>
     <span role="status">Showing <span>${total ? `${first}-${last}` : 0} of ${total}</span></span>
@@ -80,22 +82,26 @@ export function createPages<Row extends { id: string | number }, Counted extends
   }
   /** Reads a page anew, and returns false when it could not be loaded. */
   const refresh = (first = 1) => reading.read(() => readPage(first));
+  /** Reads the rows before or after those of the page `before`. Undefined when they could not be loaded. */
+  async function readNext(before: Page<Row, Counted>, direction: Turn): Promise<Page<Row, Counted> | undefined> {
+    const isNewer = direction === 'newer';
+    const first = isNewer ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
+    /** The row on view next to which the wanted rows lie. */
+    const anchor = before.rows.at(isNewer ? 0 : -1)!;
+    const reply = await ask(source.page({ direction, anchor: String(anchor.id), first }), callOptions());
+    if (!reply) return undefined;
+    const { rows } = reply;
+    // No rows come if a colleague has deleted them, or the row next to which they were looked up.
+    if (!rows.length) return readPage(1);
+    const isShort = rows.length < pageSize;
+    // If a colleague has deleted newer rows, fewer than ten may be left. The list then begins with them.
+    if (isNewer) return { ...before, rows, first: isShort ? 1 : first, isLastPage: false };
+    return { ...before, rows, first, isLastPage: isShort };
+  }
   async function turnTo(direction: Turn) {
     const before = reading.value;
-    /** The row on view next to which the wanted rows lie. */
-    const anchor = rows().at(direction === 'newer' ? 0 : -1);
-    if (!before || !anchor) return refresh();
-    const first = direction === 'newer' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
-    const turned = await reading.read(async () => {
-      const reply = await ask(source.page({ direction, anchor: String(anchor.id), first }), callOptions());
-      if (!reply) return undefined;
-      const newRows = reply.rows;
-      // No rows come if a colleague has deleted them, or the row next to which they were looked up.
-      if (!newRows.length) return readPage(1);
-      if (direction === 'older') return { ...before, rows: newRows, first, isLastPage: newRows.length < pageSize };
-      // If a colleague has deleted newer rows, fewer than ten may be left. The list then begins with them.
-      return { ...before, rows: newRows, first: newRows.length < pageSize ? 1 : first, isLastPage: false };
-    });
+    if (!before?.rows.length) return refresh();
+    const turned = await reading.read(() => readNext(before, direction));
     if (!turned) return undefined;
     // People read a new page from its top.
     await drawn();
@@ -128,7 +134,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     view(draw: (row: Row) => TemplateResult, { cssClass = 'list', ...looks }: ListLooks<Row> = {}) {
       if (reading.failed && !rows().length) return notLoaded(() => refresh());
       const { first = 1, total = 0, isLastPage = false } = reading.value ?? {};
-      const bar = pager(first, first + rows().length - 1, total, turnTo, !isLastPage);
+      const bar = pager({ first, last: first + rows().length - 1, total, hasOlder: !isLastPage, turnTo });
       return html`${bar}${listOf(rows(), draw, { ...looks, cssClass: `pages ${cssClass}`, isLoaded: !!reading.value })}`;
     },
   };
