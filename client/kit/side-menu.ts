@@ -26,6 +26,14 @@ const pathsOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =
     return [[path, entry], ...pathsOf(entry.entries ?? [], path)];
   });
 
+/** Opens the records that were open over the entry's screen before a reload, up to one that no longer exists. */
+async function reopenRecords(records: readonly string[]) {
+  for (let depth = recordsOpen().length; records[depth]; depth++) {
+    await screenOnTop().reopen?.(records[depth]!);
+    if (recordsOpen()[depth] !== records[depth]) return;
+  }
+}
+
 /**
  * Shows the menu. Returns a function that opens something as its entry in the menu does, so that the entry is marked.
  */
@@ -61,13 +69,7 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     if (state.chosen && hasLeftHome) return !isShown && state.chosen === path;
     return !!isShown?.();
   }
-  /** Opens the records that were open over the entry's screen before a reload, up to one that no longer exists. */
-  async function reopen(records: readonly string[]) {
-    for (let depth = recordsOpen().length; records[depth]; depth++) {
-      await screenOnTop().reopen?.(records[depth]!);
-      if (recordsOpen()[depth] !== records[depth]) return;
-    }
-  }
+
   const storageKey = `menu ${name}`;
   /**
    * The path of the entry that was open before a reload, and the ids of the records over it. They are opened once the
@@ -86,9 +88,10 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     wantedPath = '';
     queueMicrotask(async () => {
       await choose(...pathAndEntry);
-      await reopen(wantedRecords);
+      await reopenRecords(wantedRecords);
     });
   }
+
   const entryButton = (path: string, entry: MenuEntry) =>
     html`<button aria-current=${isCurrent(path, entry) ? 'page' : 'false'} @click=${() => choose(path, entry)}>${
       entry.label
