@@ -7,7 +7,7 @@ import { addPhone } from './domain/alerts.ts';
 import { openAccount } from './domain/callers.ts';
 import { owesTooMuch } from './domain/fees.ts';
 import { openStream } from './domain/push.ts';
-import { reveal } from './domain/secrets.ts';
+import { idOfKey } from './domain/secrets.ts';
 import { endSession, sessionLife } from './domain/signin.ts';
 import { log } from './log.ts';
 import { type Phone, pushKey } from './push-service.ts';
@@ -42,7 +42,7 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
       .setCookie(cookies.login, accountKey, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')
-      .send(owesTooMuch(Number(reveal('account', loginId))) ? 'dues' : 'ok');
+      .send(owesTooMuch(Number(idOfKey('account', loginId))) ? 'dues' : 'ok');
   });
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {

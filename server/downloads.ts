@@ -9,7 +9,7 @@ import { type CookieNames, cookieReaders } from './cookies.ts';
 import { minute, now } from './domain/clock.ts';
 import { fileOf, mayRead, pathOf, pictureType, previewPathOf, type StoredFile } from './domain/files.ts';
 import { logoOf } from './domain/logo.ts';
-import { opaque, reveal } from './domain/secrets.ts';
+import { idOfKey, opaque } from './domain/secrets.ts';
 import { isOnWebsite } from './domain/website.ts';
 import { settings } from './settings.ts';
 
@@ -44,7 +44,7 @@ export function serveDownloads(server: FastifyInstance, cookies: CookieNames) {
   });
   server.get<FileAddress & { Querystring: { ticket?: string } }>('/Upload/downloadWeb/:id', async (request, reply) => {
     const { id } = request.params;
-    const [end, ticketFile] = reveal(ticketKind, String(request.query.ticket ?? ''))?.split(' ') ?? [];
+    const [end, ticketFile] = idOfKey(ticketKind, String(request.query.ticket ?? ''))?.split(' ') ?? [];
     const hasTicket = ticketFile === id && Number(end) > now();
     return sendFile(reply, hasTicket ? fileOf(id) : readableFile(request, id));
   });

@@ -12,7 +12,7 @@ import { addFeedItem } from './feed.ts';
 import { nameOfSql } from './names.ts';
 import { allPlacesOf, notPromotedBySql, type Place, placeName } from './places.ts';
 import { refuse } from './refusals.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 /** "2027-03-31 23:59:59": pages expect a due day with a time. */
 const endOf = (day: string) => `${day} 23:59:59`;
@@ -77,7 +77,7 @@ function refusalIfDeleted(table: 'assignment' | 'submission', id: string | undef
 const assignmentById = (caller: Caller, id: number | string | undefined): Assignment | undefined =>
   assignmentsWhere(caller, 'assignment.id = :id', { id: id ?? null })[0];
 export function assignmentByKey(caller: Caller, key: string) {
-  const id = reveal('assignment', key);
+  const id = idOfKey('assignment', key);
   return refusalIfDeleted('assignment', id) ?? assignmentById(caller, id);
 }
 
@@ -139,7 +139,7 @@ export interface Submission {
 export const isOpen = ({ state }: Submission) => state === stateLetters.open;
 /** Undefined if the caller may not see the submission. Students may only see their own. */
 export function submissionByKey(caller: Caller, key: string) {
-  const id = reveal('submission', key);
+  const id = idOfKey('submission', key);
   const submission = store.one<Submission>('select * from submission where id = ?', id);
   if (!submission) return refusalIfDeleted('submission', id);
   const isHidden = caller.student && submission.account !== caller.account;

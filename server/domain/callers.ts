@@ -2,7 +2,7 @@
 import { isDiskFull, store } from '../store/store.ts';
 import { type AccountRow, accountsSql, type Caller, loginKey, mayOpenSql, toCaller } from './accounts.ts';
 import { now, today } from './clock.ts';
-import { areEqual, fingerprint, randomKey, reveal } from './secrets.ts';
+import { areEqual, fingerprint, idOfKey, randomKey } from './secrets.ts';
 import type { Session } from './signin.ts';
 
 /** Finds an account by its id, if it belongs to the mobile number of the session. */
@@ -28,7 +28,7 @@ type Login = Record<'type' | 'role' | 'loginId' | 'loginKey', string>;
  * its `knownKey`, since pages may be using it.
  */
 export function openAccount(session: Session, login: Login, knownKey?: string) {
-  const id = reveal('account', login.loginId);
+  const id = idOfKey('account', login.loginId);
   const row = id && findAccount(session, id);
   if (!row || row.type !== login.type || row.role !== login.role) return undefined;
   if (!areEqual(login.loginKey, loginKey(row.id)) || !isForPerson(session, row) || isLocked(session)) return undefined;

@@ -8,7 +8,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
 import { now } from './clock.ts';
-import { reveal } from './secrets.ts';
+import { idOfKey } from './secrets.ts';
 
 export interface Message {
   id: number;
@@ -108,7 +108,7 @@ export function storeMessage(caller: Caller, { group, text, files, addressee, de
 export const messageByKey = (key: string) =>
   store.one<{ id: number; group: number }>(
     'select id, chat_group "group" from chat_message where id = ?',
-    reveal('chat message', key),
+    idOfKey('chat message', key),
   );
 /** Deletes the messages with the ids from `first` to `last`, both included, and stores the erasure. */
 function eraseBetween({ id: group }: Group, first: number, last: number) {

@@ -5,7 +5,7 @@ import { standardClasses } from '../../contract/services/classes.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { leftBehindSql, placeOf } from './places.ts';
-import { reveal } from './secrets.ts';
+import { idOfKey } from './secrets.ts';
 
 /** The values of the column `kind`: the group of a class, and the group of a branch's staff. */
 const kindLetters = { class: 'S', staff: 'B' } as const;
@@ -111,7 +111,7 @@ export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
 
 /** The refusal for a group that was deleted, or that the caller doesn't belong to. */
 export const noGroup = { errorCode: chatCodes.noGroup };
-export const groupByKey = (caller: Caller, key: string) => groupOf(caller, reveal('chat group', key)) ?? noGroup;
+export const groupByKey = (caller: Caller, key: string) => groupOf(caller, idOfKey('chat group', key)) ?? noGroup;
 
 /** The id that `places.ts` has for the section or class of a group: "12", or "c3" for a class without sections. */
 export const placeIdOf = ({ class: classId, section }: Pick<Group, 'class' | 'section'>) =>

@@ -27,7 +27,7 @@ import {
 } from './attempts.ts';
 import { minute, now } from './clock.ts';
 import { type Channel, canSend, sendAtOnce } from './outbox.ts';
-import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
+import { fingerprint, hashCode, idOfKey, matchesCode, opaque, signature } from './secrets.ts';
 import { isTrialNumber, type Outcome, phoneOf } from './signin.ts';
 
 /** `lifetime` is how long a password is valid, and `tries` how often it can be tried. */
@@ -84,7 +84,7 @@ interface SentCode {
 
 /** Sends a new password to the phone or mail address that somebody chose. `targetId` is its id from `otpTargets`. */
 export async function sendOtp(number: string, targetId: string, asker: Asker): Promise<Sent> {
-  const [target, numberInId] = reveal('target', targetId)?.split(' ') ?? [];
+  const [target, numberInId] = idOfKey('target', targetId)?.split(' ') ?? [];
   const destination =
     target === 'own' ? smsTo(number) : provedDestinations(number).find(({ channel }) => channel === target);
   if (!destination || numberInId !== number || !phoneOf(number)) return { outcome: 'unknown' };

@@ -7,7 +7,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { afterAll, authorNameSql, isPostVisibleSql, sqlValues, timeText } from './community.ts';
 import { notify } from './push.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 interface News {
   kind: PostNewsKind;
@@ -37,7 +37,7 @@ export function newsFor(
   caller: Caller,
   { after = '', before = '', most }: { after?: string; before?: string; most: number },
 ): NewsRow[] {
-  const idOf = (key: string) => Number(reveal('news', key) ?? 0);
+  const idOf = (key: string) => Number(idOfKey('news', key) ?? 0);
   const newestSql = (isForCallerSql: string) => `
     select * from (
       select n.id, n.kind, n.post, n.created, ${authorNameSql} who from post_news n cross join post p on p.id = n.post

@@ -13,7 +13,7 @@ import {
   timeText,
 } from './community.ts';
 import { recordNews } from './community-news.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 export interface StoredPost {
   id: number;
@@ -70,7 +70,7 @@ export const postRow = (row: StoredPost): PostRow => ({
 });
 
 /** The id of the post with this key. A phone without posts sends "0" as the key, which gives the id 0. */
-export const postId = (key: string) => Number(reveal('post', key) ?? 0);
+export const postId = (key: string) => Number(idOfKey('post', key) ?? 0);
 
 /**
  * All posts that are newer than the phone's newest one, whose key is `newestOnPhone`. If these are fewer than `least`,
@@ -95,7 +95,7 @@ export function newestPosts(caller: Caller, newestOnPhone: string, least: number
  * page only when they name it.
  */
 export function olderPosts(caller: Caller, anchor: string | undefined, pages: readonly string[], most: number) {
-  const ids = pages.map(key => Number(reveal('page', key) ?? 0));
+  const ids = pages.map(key => Number(idOfKey('page', key) ?? 0));
   const before = anchor === undefined ? afterAll : postId(anchor);
   const namesPages = Number(ids.length > 0);
   return store
@@ -125,7 +125,7 @@ const findPost = (caller: Caller, key: string) =>
 export const postByKey = (caller: Caller, key: string) => findPost(caller, key) ?? refusalIfDeleted('post', key);
 /** A comment's id with its post. Undefined when the caller may not see the post. */
 export function commentByKey(caller: Caller, key: string) {
-  const id = Number(reveal('comment', key) ?? 0);
+  const id = Number(idOfKey('comment', key) ?? 0);
   const comment = store.one<{ post: number }>('select post from post_comment where id = ?', id);
   const post = comment && findPost(caller, opaque('post', comment.post));
   return post && { id, post };

@@ -10,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { nameOfSql } from './names.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 /** A time as the community's calls have it, "2027-04-01 07:30:00.0". Phones expect the fraction of a second. */
 export const timeText = (time: number) => `${wireTime(time)}.0`;
@@ -92,14 +92,14 @@ export function pagesOf(caller: Caller): PageRow[] {
   }));
 }
 const findPage = (caller: Caller, key: string) =>
-  store.one<Page>(`${pagesSql} and page.id = :id`, { ...sqlValues(caller), id: reveal('page', key) ?? null });
+  store.one<Page>(`${pagesSql} and page.id = :id`, { ...sqlValues(caller), id: idOfKey('page', key) ?? null });
 
 /**
  * The refusal for a post or page that was deleted. Undefined when the record exists but the caller may not see it: the
  * caller then learns nothing about it.
  */
 export function refusalIfDeleted(kind: 'post' | 'page', key: string) {
-  const id = reveal(kind, key);
+  const id = idOfKey(kind, key);
   const table = kind === 'post' ? 'post' : 'community_page';
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
   return { errorCode: kind === 'post' ? communityCodes.postGone : communityCodes.pageGone };

@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classRunsSql, findAll, findOne, worksHereSql } from './courses.ts';
 import { fullNameSql } from './names.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 /** The tables with the links of a subject, by the kind of id that calls send for a link. */
 const linkTables = { 'subject class': 'subject_class', 'subject author': 'subject_author' };
@@ -17,14 +17,14 @@ export const linkOf = (kind: keyof typeof linkTables) => (caller: Caller, key: s
     caller,
     `select l.id from ${linkTables[kind]} l join learning_subject s on s.id = l.learning_subject
      where l.id = :id and s.branch = :branch`,
-    { id: reveal(kind, key) },
+    { id: idOfKey(kind, key) },
   );
 /** Finds the link between a batch and a chapter that is taught there. */
 export const batchChapterOf = (caller: Caller, key: string) =>
   findOne<{ id: number }>(
     caller,
     'select l.id from batch_chapter l join section b on b.id = l.section where l.id = :id and b.branch = :branch',
-    { id: reveal('batch chapter', key) },
+    { id: idOfKey('batch chapter', key) },
   );
 
 /* The classes, authors and chapters that can be linked to a subject or a batch, with the links that exist. */

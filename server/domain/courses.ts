@@ -20,7 +20,7 @@ import { noLastDay } from './clock.ts';
 import { fullNameSql } from './names.ts';
 import { leftBehindSql } from './places.ts';
 import { isStaffSql } from './roles.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 export const managesCourses = (caller: Caller) => holds(caller, 'learn');
 
@@ -92,7 +92,7 @@ export const learningSubjectOf = (caller: Caller, key: string) =>
   findOne<LearningSubject>(
     caller,
     `select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${maySeeSubjectSql(caller)}`,
-    { id: reveal('learning subject', key) },
+    { id: idOfKey('learning subject', key) },
   );
 export interface ChapterRecord {
   id: number;
@@ -104,7 +104,7 @@ export const chapterOf = (caller: Caller, key: string) =>
   findOne<ChapterRecord>(
     caller,
     `select c.id, c.name, s.id subject from ${chaptersSql} where c.id = :id and ${maySeeChapterSql(caller)}`,
-    { id: reveal('chapter', key) },
+    { id: idOfKey('chapter', key) },
   );
 export interface TopicRecord {
   id: number;
@@ -116,7 +116,7 @@ export const topicOf = (caller: Caller, key: string) =>
     caller,
     `select t.id, t.name, t.chapter from ${chaptersSql} join topic t on t.chapter = c.id
      where t.id = :id and t.removed = 0 and ${maySeeChapterSql(caller)}`,
-    { id: reveal('topic', key) },
+    { id: idOfKey('topic', key) },
   );
 /** The kinds of a chapter's material. */
 export type MaterialKind = 'summary' | 'file' | 'video';
@@ -138,7 +138,7 @@ export function lessonOf(caller: Caller, id: string): Lesson | undefined {
 export const worksHereSql = `a.branch = :branch and a.active = 1 and ${isStaffSql('a')}`;
 export const colleagueOf = (caller: Caller, key: string) =>
   findOne<{ id: number }>(caller, `select a.id from account a where a.id = :id and ${worksHereSql}`, {
-    id: reveal('member', key),
+    id: idOfKey('member', key),
   });
 
 /* Lists. Subjects, chapters and topics stand in the order in which they were added. */

@@ -12,7 +12,7 @@ import { duplicate } from './names.ts';
 import { classGroupsOf } from './places.ts';
 import { notify } from './push.ts';
 import { nobodyChosen } from './refusals.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 /** Who can see a folder: everybody, the staff, the students of the chosen classes, or its owner alone. */
 type Access = 'everybody' | 'staff' | 'classes' | 'owner';
@@ -78,7 +78,7 @@ export function anyFolderOf(caller: Caller, id: number | string) {
 }
 /** The folders and files in a folder, or undefined if the caller can't see it. */
 export function openFolder(caller: Caller, key: string): { folders: DriveFolder[]; files: DriveFile[] } | undefined {
-  const folder = anyFolderOf(caller, reveal('folder', key) ?? 0);
+  const folder = anyFolderOf(caller, idOfKey('folder', key) ?? 0);
   if (!folder) return undefined;
   const subfolders = store.all<FolderRow>(
     `${folderSql} where f.branch = ? and f.parent = ? order by lower(f.name), f.id`,
@@ -211,7 +211,7 @@ export const ownFileOf = ({ account }: Caller, key: string) =>
   store.one<FolderFile>(
     `select d.id, d.folder from drive_file d join file upload on upload.id = d.file
      where d.file = ? and upload.account = ?`,
-    reveal('file', key),
+    idOfKey('file', key),
     account,
   );
 export function removeFile(caller: Caller, { id, folder }: FolderFile) {

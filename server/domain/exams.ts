@@ -14,7 +14,7 @@ import { managesCourses, sqlValues } from './courses.ts';
 import { fullNameSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import { allPlacesOf, notPromotedBySql } from './places.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 export interface ExamFields {
   title: string;
@@ -73,7 +73,7 @@ export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof ex
   });
 export const examById = (caller: Caller, id: number | string | undefined) =>
   examsWhere(caller, 'e.id = :id', { id: id ?? null })[0];
-export const examByKey = (caller: Caller, key: string) => examById(caller, reveal('exam', key));
+export const examByKey = (caller: Caller, key: string) => examById(caller, idOfKey('exam', key));
 /** Only its author changes an exam, and only while it is not published. */
 export const isDraftOf = ({ account }: Caller, exam: Exam) => exam.author === account && !isPublished(exam);
 export function draftByKey(caller: Caller, key: string) {

@@ -11,7 +11,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { classRunsSql, sqlValues } from './courses.ts';
 import { isStaffSql } from './roles.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 export interface HeadSubject {
   id: number;
@@ -25,7 +25,7 @@ const canBeTakenSql = 's.branch = :head and s.branch <> :branch and s.removed = 
 export const headSubjectOf = (caller: Caller, key: string) =>
   store.one<HeadSubject>(
     `select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${canBeTakenSql}`,
-    { ...sqlValues(caller), id: reveal('learning subject', key) },
+    { ...sqlValues(caller), id: idOfKey('learning subject', key) },
   );
 
 interface Named {

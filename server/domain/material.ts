@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { chapterOf, kindLetters, type Lesson, type MaterialKind } from './courses.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 interface Material {
   id: number;
@@ -32,7 +32,7 @@ interface Material {
 export const materialOf = (kind: MaterialKind, keyKind?: string) => (caller: Caller, keyOrId: string) => {
   const material = store.one<Material>(
     'select * from material where id = ? and kind = ? and removed = 0',
-    keyKind ? reveal(keyKind, keyOrId) : keyOrId,
+    keyKind ? idOfKey(keyKind, keyOrId) : keyOrId,
     kindLetters[kind],
   );
   return material && chapterOf(caller, opaque('chapter', material.chapter)) ? material : undefined;

@@ -4,7 +4,7 @@ import type { QuestionRow, SectionRow } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type Exam, examById, isDraftOf } from './exams.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 export interface ExamSection {
   id: number;
@@ -43,7 +43,7 @@ export const hasOptions = ({ type }: Pick<ExamQuestion, 'type'>) => type === typ
 const finderInDrafts =
   <Row extends { exam: number }>(kind: string, table: string) =>
   (caller: Caller, key: string) => {
-    const row = store.one<Row>(`select * from ${table} where id = ?`, reveal(kind, key));
+    const row = store.one<Row>(`select * from ${table} where id = ?`, idOfKey(kind, key));
     const exam = row && examById(caller, row.exam);
     return exam && isDraftOf(caller, exam) ? row : undefined;
   };

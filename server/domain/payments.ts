@@ -9,7 +9,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { balanceOf, type Charge, openCharges, optionalCharges } from './fees.ts';
 import { receiveMoney } from './receipts.ts';
-import { reveal } from './secrets.ts';
+import { idOfKey } from './secrets.ts';
 
 export interface Payment {
   id: number;
@@ -54,7 +54,7 @@ const chargesFor = ({ id }: Pick<Payment, 'id'>) =>
     id,
   );
 const paymentWith = (id: number | string | undefined) => store.one<Payment>('select * from payment where id = ?', id);
-export const paymentByKey = (key: string) => paymentWith(reveal('payment', key));
+export const paymentByKey = (key: string) => paymentWith(idOfKey('payment', key));
 export function paymentOf({ account }: Caller, key: string) {
   const payment = paymentByKey(key);
   return payment?.account === account ? payment : undefined;

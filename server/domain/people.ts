@@ -18,7 +18,7 @@ import { type Identity, identityOf, keepPerson, personOf, renamePerson } from '.
 import { notPromotedBySql, type Place } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { isStaffSql, isStudent } from './roles.ts';
-import { reveal } from './secrets.ts';
+import { idOfKey } from './secrets.ts';
 import { isTrialBranch, isTrialNumber } from './signin.ts';
 
 export interface Member {
@@ -33,7 +33,7 @@ export interface Member {
 const memberOf = ({ branch }: Caller, id: string) =>
   store.one<Member>(
     `select id, person, role, active from account where id = ? and branch = ? and role <> '${roles.hidden}'`,
-    reveal('member', id) ?? id,
+    idOfKey('member', id) ?? id,
     branch,
   );
 /** Finds a student of the branch. */

@@ -13,7 +13,7 @@ import { membersOf } from './chat-members.ts';
 import { checkPassword, type Destination, smsTo } from './codes.ts';
 import { colleagueOf } from './courses.ts';
 import { wholeName } from './names.ts';
-import { hashCode, randomKey, reveal } from './secrets.ts';
+import { hashCode, idOfKey, randomKey } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
 /** Finds an account by the user id that somebody typed. It is the account's id, which is called `member` here. */
@@ -137,7 +137,7 @@ export interface Fellow {
  * and staff those of their colleagues. For anybody else it returns undefined.
  */
 export function fellowOf(caller: Caller, key: string): Pick<Fellow, 'id' | 'role'> | undefined {
-  if (caller.student) return fellowsOf(caller, 'class').find(({ id }) => id === Number(reveal('member', key)));
+  if (caller.student) return fellowsOf(caller, 'class').find(({ id }) => id === Number(idOfKey('member', key)));
   const colleague = colleagueOf(caller, key);
   return colleague && { ...colleague, role: roles.staff };
 }

@@ -17,7 +17,7 @@ import { attendedSql, chapterOf, type Lesson, maySeeChapterSql, sqlValues } from
 import { addFeedItem } from './feed.ts';
 import { nameOfSql } from './names.ts';
 import { rulesOf } from './rules.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 export interface Question {
   id: number;
@@ -150,7 +150,7 @@ function questionById(caller: Caller, id: string | number | undefined) {
   const chapter = question && chapterOf(caller, opaque('chapter', question.chapter));
   return chapter ? question : undefined;
 }
-export const questionByKey = (caller: Caller, key: string) => questionById(caller, reveal('question', key));
+export const questionByKey = (caller: Caller, key: string) => questionById(caller, idOfKey('question', key));
 
 /** The tables whose rows can be liked, by the kind that their keys were made with (`opaque`). */
 const likedTables = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
@@ -162,7 +162,7 @@ export interface Contribution {
 }
 export function contributionByKey(caller: Caller, key: string): Contribution | undefined {
   for (const [kind, table] of Object.entries(likedTables)) {
-    const id = Number(reveal(kind, key));
+    const id = Number(idOfKey(kind, key));
     // The key belongs to another kind of contribution.
     if (!id) continue;
     const questionId = table === 'question' ? id : questionIdOf(table, id);
@@ -255,7 +255,7 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
       {
         id,
         account: caller.account,
-        after: after === undefined ? 0 : Number(reveal('question comment', after) ?? 0),
+        after: after === undefined ? 0 : Number(idOfKey('question comment', after) ?? 0),
         most: after === undefined ? firstCommentCount : mostComments,
       },
     )
@@ -321,7 +321,7 @@ export const addComment = (caller: Caller, { id, chapter }: Question, text: stri
 export const ownCommentByKey = ({ account }: Caller, key: string) =>
   store.one<{ id: number }>(
     'select id from question_comment where id = ? and author = ?',
-    reveal('question comment', key),
+    idOfKey('question comment', key),
     account,
   );
 export const removeComment = ({ id }: { id: number }) => store.run('delete from question_comment where id = ?', id);

@@ -30,7 +30,7 @@ export const opaque = (kind: string, id: string | number) => {
   return signedId;
 };
 /** The `id` from which `opaque` made a signed id. Undefined when the signature is wrong or the kind is another one. */
-export function reveal(kind: string, signedId: string): string | undefined {
+export function idOfKey(kind: string, signedId: string): string | undefined {
   const text = signedId.slice(0, -signatureLength);
   if (!areEqual(signedId.slice(-signatureLength), signature(text))) return undefined;
   const content = Buffer.from(text, 'base64url').toString();

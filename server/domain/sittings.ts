@@ -16,7 +16,7 @@ import { owesTooMuch } from './fees.ts';
 import { fullNameSql } from './names.ts';
 import type { ExamQuestion } from './papers.ts';
 import { isKnownTurn, leaveSeats, type Sitting, takeSeat } from './seats.ts';
-import { fingerprint, opaque, reveal } from './secrets.ts';
+import { fingerprint, idOfKey, opaque } from './secrets.ts';
 
 export interface Sheet {
   id: number;
@@ -50,7 +50,7 @@ export const answersKey = (sheet: Sheet | undefined) =>
   opaque('exam answers', sheet ? `${sheet.id}.${sheet.turn}` : '0');
 /** Finds the sheet for an `answersKey`, with the turn of the device that has this key. */
 export function answersByKey({ account }: Caller, key: string) {
-  const [id, turn] = (reveal('exam answers', key) ?? '').split('.');
+  const [id, turn] = (idOfKey('exam answers', key) ?? '').split('.');
   const sheet = store.one<Sheet & { reset: number }>('select * from exam_sheet where id = ?', id);
   if (sheet?.account !== account) return undefined;
   const turnOfDevice = Number(turn);
@@ -60,7 +60,7 @@ export function answersByKey({ account }: Caller, key: string) {
 }
 /** Finds a student's part in an exam, for staff. `sheet` is undefined if the student has not opened the exam. */
 export function sittingByKey(caller: Caller, key: string) {
-  const [id, student] = (reveal('exam sheet', key) ?? '').split('.').map(Number);
+  const [id, student] = (idOfKey('exam sheet', key) ?? '').split('.').map(Number);
   const exam = caller.student ? undefined : examById(caller, id);
   return exam && { exam, student: student!, sheet: sheetOf(exam, student!) };
 }

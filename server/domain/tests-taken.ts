@@ -8,7 +8,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { type Sitting, type Times, takeSeat, timesOfAnswer } from './seats.ts';
-import { reveal } from './secrets.ts';
+import { idOfKey } from './secrets.ts';
 import { areAnswersReleased, type ScheduledTest, type StoredTest, type TestBase } from './tests.ts';
 
 /** The sheet that a student gets when starting a test. The student's choices belong to it. */
@@ -25,7 +25,7 @@ export const sheetOf = ({ id }: Pick<TestBase, 'id'>, account: number) =>
   store.one<Sheet>('select * from test_sheet where test = ? and account = ?', id, account);
 /** Finds a sheet for the student to whom it belongs. */
 export function sheetByKey({ account }: Caller, key: string) {
-  const sheet = store.one<Sheet>('select * from test_sheet where id = ?', reveal('test sheet', key));
+  const sheet = store.one<Sheet>('select * from test_sheet where id = ?', idOfKey('test sheet', key));
   return sheet?.account === account ? sheet : undefined;
 }
 export const testOfSheet = ({ test }: Sheet) => store.one<StoredTest>('select * from test where id = ?', test)!;

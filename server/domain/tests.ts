@@ -7,7 +7,7 @@ import type { Caller } from './accounts.ts';
 import { momentOf, now } from './clock.ts';
 import { attendedSql, maySeeSubjectSql, sqlValues } from './courses.ts';
 import { refuse } from './refusals.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 /** The fields of a test that staff can change. */
 export interface TestFields {
@@ -101,7 +101,7 @@ function refuseDeleted(table: 'test' | 'test_question', id: string | undefined) 
 }
 /** Finds a caller's test. If it was deleted, this returns a refusal, which has an `errorCode`. */
 export function testByKey(caller: Caller, key: string) {
-  const id = reveal('test', key);
+  const id = idOfKey('test', key);
   return refuseDeleted('test', id) ?? testById(caller, id);
 }
 /** Finds a test that staff wrote. A batch's copy is not found. */
@@ -182,7 +182,7 @@ export interface StoredQuestion {
 }
 /** Finds a question together with its test, for staff only. */
 export function testQuestionByKey(caller: Caller, key: string) {
-  const id = reveal('test question', key);
+  const id = idOfKey('test question', key);
   const question = store.one<StoredQuestion>('select * from test_question where id = ?', id);
   if (!question) return refuseDeleted('test_question', id);
   const storedTest = caller.student ? undefined : testById(caller, question.test);

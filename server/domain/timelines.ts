@@ -6,7 +6,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { afterAll, isPostVisibleSql, sqlValues } from './community.ts';
 import { postId, postRow, postsSql, type StoredPost } from './community-posts.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 /**
  * Whether a post `p` on a community page `page` is by this author and older than those that the phone has. After a page
@@ -19,7 +19,7 @@ const isByPersonSql = 'p.author = :author and p.id < :before and (page.active = 
  */
 const valuesFor = (caller: Caller, personKey: string, anchor: string, most: number) => ({
   ...sqlValues(caller),
-  author: reveal('member', personKey) ?? null,
+  author: idOfKey('member', personKey) ?? null,
   before: postId(anchor) || afterAll,
   most,
 });

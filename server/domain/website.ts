@@ -8,7 +8,7 @@ import { toTicks } from '../../contract/website.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { fileOf, ownFiles, type StoredFile } from './files.ts';
-import { opaque, reveal } from './secrets.ts';
+import { idOfKey, opaque } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
 /**
@@ -124,7 +124,7 @@ interface Picture {
 export const pictureKey = ({ album, file }: { album: PartId; file: string }) =>
   opaque('website picture', `${keyOfPart(album)}.${file}`);
 export function pictureByKey(caller: Caller, key: string): Picture | undefined {
-  const [albumKey = '', file = ''] = (reveal('website picture', key) ?? '').split('.');
+  const [albumKey = '', file = ''] = (idOfKey('website picture', key) ?? '').split('.');
   const album = partByKey('album')(caller, albumKey);
   return album?.texts.files?.includes(file) ? { album, file } : undefined;
 }

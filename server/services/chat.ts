@@ -44,7 +44,7 @@ import { wholeName } from '../domain/names.ts';
 import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
-import { opaque, reveal } from '../domain/secrets.ts';
+import { idOfKey, opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 /** The number of messages in a reply when a thread is opened, and when older messages are loaded. */
@@ -164,7 +164,7 @@ serve(chatService, {
   },
 
   olderMessages(caller, { group, oldest }) {
-    const oldestId = reveal('chat message', oldest);
+    const oldestId = idOfKey('chat message', oldest);
     if (!oldestId) return noGroup;
     const older = newestMessages(caller, group, threadPage, Number(oldestId));
     return { messages: takeFitting(older, { least: leastOlderMessages }).map(toWire) };
@@ -260,7 +260,7 @@ serve(chatService, {
   }),
 
   addMember(_, { person, group }) {
-    const account = accountOfColleague(group, reveal('user', person));
+    const account = accountOfColleague(group, idOfKey('user', person));
     if (!account) return notAllowed;
     const id = addMember(group, account);
     refreshGroups(group, account);
@@ -268,7 +268,7 @@ serve(chatService, {
   },
 
   removeMember(caller, { membership: key }) {
-    const id = reveal('chat member', key);
+    const id = idOfKey('chat member', key);
     if (!id) return notAllowed;
     const membership = membershipOf(id);
     // The membership was removed before, by somebody else or by an earlier call whose reply was lost.
@@ -289,7 +289,7 @@ serve(chatService, {
 
   giveHomework(caller, { subjectKey, text, group, files: ids, names }) {
     if (!isOfClass(group)) return notAllowed;
-    const subjectId = reveal('subject', subjectKey);
+    const subjectId = idOfKey('subject', subjectKey);
     const subject = subjectsIn(group).find(({ id }) => String(id) === subjectId);
     if (!subject) return { errorCode: chatCodes.noSubject };
     if (text.length > longestHomework) return { errorCode: chatCodes.homeworkTooLong };

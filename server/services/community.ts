@@ -51,7 +51,7 @@ import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
 import { forgetMail, hasProvedNumber, mailQuestionFor, sendLink } from '../domain/recovery.ts';
 import { invalid, isRefusal, notAllowed, refuse } from '../domain/refusals.ts';
-import { opaque, reveal } from '../domain/secrets.ts';
+import { idOfKey, opaque } from '../domain/secrets.ts';
 import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
 
@@ -251,7 +251,7 @@ serve(timelineService, {
    * oldest, because phones put their notifications on top of the list one after the other.
    */
   news(caller, { newest }) {
-    if (!reveal('news', newest)) return { news: newsFor(caller, { most: mostNews }) };
+    if (!idOfKey('news', newest)) return { news: newsFor(caller, { most: mostNews }) };
     return { news: newsFor(caller, { after: newest, most: mostLaterNews }).reverse() };
   },
 

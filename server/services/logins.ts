@@ -6,11 +6,11 @@ import { contactsOfAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
 import { allPlacesOf, placeOf } from '../domain/places.ts';
 import { invalid, nobodyChosen, notAllowed, refuse } from '../domain/refusals.ts';
-import { opaque, reveal } from '../domain/secrets.ts';
+import { idOfKey, opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const isPeriod = (text: string): text is keyof typeof periods => Object.hasOwn(periods, text);
-const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('place', key) ?? '');
+const placeByKey = (caller: Caller, key: string) => placeOf(caller, idOfKey('place', key) ?? '');
 
 const allSignedIn = refuse('They have all signed in');
 const noMail = refuse('None of them has given a mail address');

@@ -6,7 +6,7 @@ import { chargeForActivity } from '../domain/activities.ts';
 import { contactsOfAccounts } from '../domain/messages.ts';
 import { cancelPayment, isWanted, merchantOf, openPayment, subjectOf, totalOf } from '../domain/payments.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
-import { opaque, reveal } from '../domain/secrets.ts';
+import { idOfKey, opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const nothingDue = refuse('You have no outstanding fees');
@@ -16,9 +16,9 @@ const feeHasChanged = refuse('The fee has changed since this payment was started
 serve(paymentService, {
   beginPayment(caller, { paidFor }) {
     const paidKey = keyOfPaidFor(paidFor);
-    const activity = reveal('activity', paidKey);
+    const activity = idOfKey('activity', paidKey);
     // A student's fee has no record of its own. Its key is made from the id of the account.
-    const isFee = reveal('fee', paidKey) === String(caller.account);
+    const isFee = idOfKey('fee', paidKey) === String(caller.account);
     const merchant = merchantOf(caller.organisation);
     // An institute that takes no payments online has no merchant.
     if (!merchant || (!activity && !isFee)) return notAllowed;

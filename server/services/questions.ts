@@ -27,7 +27,7 @@ import {
   tellAsker,
 } from '../domain/questions.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
-import { opaque, reveal } from '../domain/secrets.ts';
+import { idOfKey, opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const refusedAsClosed = refuse('This question is closed.');
@@ -94,7 +94,7 @@ serve(questionService, {
     if (repeatsAnother(caller, question)) return refusedAsDuplicate;
     const existing = ownAnswer(caller, question);
     if (!isNew) {
-      if (!existing || reveal('answer', answer) !== String(existing.id)) return notAllowed;
+      if (!existing || idOfKey('answer', answer) !== String(existing.id)) return notAllowed;
       changeAnswer(existing, text, files);
       return {};
     }

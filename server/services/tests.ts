@@ -6,7 +6,7 @@ import { withSeenChanges } from '../domain/changes.ts';
 import { momentOf, now, today, wireTime } from '../domain/clock.ts';
 import { subjectsOfClass } from '../domain/courses.ts';
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
-import { opaque, reveal } from '../domain/secrets.ts';
+import { idOfKey, opaque } from '../domain/secrets.ts';
 import {
   addQuestion,
   addTest,
@@ -53,10 +53,10 @@ type TypedTest = Pick<Test, 'title' | 'text'> & {
   /** When students see the right answers: a letter of `answersShown`. */
   reveal?: string | undefined;
 };
-const fieldsOf = ({ title, text, options, reveal: whenShown = answersShown.byHand }: TypedTest): TestFields => ({
+const fieldsOf = ({ title, text, options, reveal = answersShown.byHand }: TypedTest): TestFields => ({
   title,
   text,
-  reveal: whenShown,
+  reveal,
   options: Number(options),
   // Only a chapter's test has a duration (`chapterTestFields`).
   minutes: null,
@@ -90,7 +90,7 @@ function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
   const test = testOfSheet(sheet);
   const questionIds = new Set(questionsOf(test).map(({ id }) => id));
   const choices = questions.map((key, index): Choice | undefined => {
-    const question = Number(reveal('test question', key));
+    const question = Number(idOfKey('test question', key));
     const sent = options[index] ?? '';
     const time = times[index] ?? '';
     const isTakenBack = !sent || sent === String(noChoice);
