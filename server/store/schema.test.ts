@@ -52,7 +52,7 @@ function writingStatements() {
   });
 }
 /** Whether the columns come from a variable or a function. Then their names stand somewhere else in the same file. */
-const areComputed = (columns: string) => /\$|\w\(/.test(columns);
+const areComputed = (columns: string) => /\$|\w\(|\.{3}/.test(columns);
 const mentions = (text: string, name: string) => new RegExp(`\\b${name}\\b`).test(text);
 
 test('an institute can have whatever the demo has: no column is written by the demo alone', () => {
