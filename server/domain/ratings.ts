@@ -126,7 +126,8 @@ export const reportsOn = ({ id, class: classId }: Pupil) =>
       id,
     )
     .map(cycle => ({ name: cycle.name, subjects: reportsIn(cycle, id).get(id) ?? [] }));
-const areaNamesIn = (session: number) => chosenAreas(session).map(({ name }) => name);
+/** The names of the four areas. They travel joined by commas, so a comma within a name would make two areas of it. */
+const areaNamesIn = (session: number) => chosenAreas(session).map(({ name }) => name.replaceAll(',', ' '));
 export const areaNamesFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
   areaNamesIn(store.one<{ id: number }>('select academic_session id from class where id = ?', classId)!.id);
 

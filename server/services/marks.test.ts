@@ -161,10 +161,12 @@ test('marks of an earlier exam, ratings of a closed cycle and marks of another b
 });
 
 test('a student reads the ratings for a meeting once they are published', async () => {
+  // A school's file can have names with commas.
+  store.run("update rating_area set name = 'Reading,writing' where name = 'Homework'");
   const { chatGroup, type, group, subject, student } = await sheetOf(ravi());
   const ratings = ravi().service(ratingService);
   const { cycle: cycleText, areas } = await ratings.ratedSubjects({ group: chatGroup, type });
-  assert.equal(areas[0]?.names, 'Attention,Homework,Behaviour,Progress');
+  assert.equal(areas[0]?.names, 'Attention,Reading writing,Behaviour,Progress');
   const sheet = { group, cycle: readCycleText(cycleText)!.id, subject: subject('English') };
   // 0 stands for an area without a rating.
   const values = { first: [5], second: [4], third: [3], fourth: [0] };
@@ -188,7 +190,7 @@ test('a student reads the ratings for a meeting once they are published', async 
   const [news] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
   assert.deepEqual(
     [news?.title, news?.text],
-    [`PTM Report@${sheet.cycle}`, 'Attention,Homework,Behaviour,Progress@@English,5,4,3,2'],
+    [`PTM Report@${sheet.cycle}`, 'Attention,Reading writing,Behaviour,Progress@@English,5,4,3,2'],
   );
 });
 
