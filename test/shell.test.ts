@@ -2,6 +2,7 @@
  * Stories of the page around the modules: accounts, the back key, Log Out, the phone's database, taps and slow saves.
  */
 import { noAnchor } from '../contract/pages.ts';
+import type { Account } from '../contract/records.ts';
 import { accessText, tokenOf } from '../contract/rights.ts';
 import { calendarService } from '../contract/services/calendar.ts';
 import { noticeService } from '../contract/services/notices.ts';
@@ -83,6 +84,31 @@ test('a person switches between accounts, and finds each as it was left', async 
   // Another press closes the question.
   await pressBackKey(ravi);
   await expect(page.getByText('Do you want to exit ?')).toBeHidden();
+});
+
+test('an account that the office has ended by mistake and taken back works again as soon as it is tapped', async ({
+  phone,
+}) => {
+  const asha = await phone(people.asha);
+  const nina = await phone(people.nina);
+  const office = asha.service(peopleService);
+  const member = await nina.page.evaluate(() => (window as never as { openAccount: Account }).openAccount.member);
+  const chat = await nina.go('Chat');
+  const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ });
+  await group.waitFor();
+  await office.endStudents({ students: [member], reason: 'Left' });
+  await group.click();
+  await expect(nina.page.getByText('Please open your account again.')).toBeVisible();
+  await expect(chat.getByText('Offline', { exact: true })).toBeVisible();
+
+  await chat.getByRole('button', { name: 'Back', exact: true }).click();
+  await office.takeBackStudent({ student: member });
+  await nina.go('Switch');
+  // The account has left the list, and comes back with "Refresh".
+  await nina.page.getByRole('button', { name: 'Refresh' }).click();
+  await nina.page.getByRole('button', { name: people.nina.account }).click();
+  await group.click();
+  await expect(chat.getByText('Offline', { exact: true })).toBeHidden();
 });
 
 test('the accounts appear as soon as the page opens, and a tap works before the app has started', async ({

@@ -110,6 +110,8 @@ export async function openAccount(account: Account) {
     // The pages are still loaded. The person comes back to the module that was open before the account list.
     showModules();
     menu.active = menu.moduleBefore || 'Community';
+    // The server may have refused the account since: the office can end a student's account by mistake, and take it back.
+    if (!opened.signedIn) void signInAgain().then(focusPage);
     return focusPage();
   }
   const thisOpening = ++openingNumber;
