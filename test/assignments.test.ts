@@ -1,3 +1,4 @@
+import { courseService } from '../contract/services/courses.ts';
 import { type DemoPerson, dayFrom, expect, type Person, people, signInAtDesk, test } from './fixture.ts';
 
 async function openAssignments(person: Person, { number, account }: DemoPerson) {
@@ -67,6 +68,12 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
     await teacher.getByRole('button', { name: 'Yes' }).click();
     await expect(teacher.getByRole('img', { name: `${stars} of 5 stars` })).toBeVisible();
   };
+  await student.getByRole('button', { name: 'Back' }).click();
+  const counter = student.getByRole('button', { name: /^Assignment/ });
+  const { active } = (await nina.service(courseService).figures()).assignments[0]!;
+  await expect(counter).toContainText(`${active} Active`);
+  await nina.go('Erp');
+
   await assignment.getByRole('button', { name: /^Three similes/ }).click();
   await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
   await expect(teacher.getByText('Rain like a thousand small drums.')).toBeVisible();
@@ -82,7 +89,10 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await expect(teacher.getByText('Given back')).toBeVisible();
   await ravi.screenshot('assignment');
 
-  await student.getByRole('tab', { name: 'Pending' }).click();
+  // She comes back to Learn. The assignment waits for her again, so it counts as active.
+  await nina.go('Learn');
+  await expect(counter).toContainText(`${Number(active) + 1} Active`);
+  await counter.click();
   await expect(student.getByText('Where are the other two?')).toBeVisible();
   await writeAnswer('Rain like drums, fog like wool, sun like a coin.');
   // The file of her first answer is still attached, and can be opened.

@@ -20,6 +20,8 @@ export interface PageStart extends Partial<KitSettings> {
   home: Screen;
   /** Functions that the shell calls by their names, for example when a push message has arrived. */
   callbacks?: Record<string, (args: unknown[]) => unknown>;
+  /** Called each time the shell shows this page, as after a visit to another module. */
+  whenShown?(): unknown;
 }
 
 function scrollToTop() {
@@ -38,7 +40,7 @@ async function offerRestart({ reason }: PromiseRejectionEvent) {
   if (await showConfirm('This screen could not be loaded. Restart the app ?')) window.parent.location.reload();
 }
 
-export function startPage({ home, callbacks = {}, ...kitSettings }: PageStart) {
+export function startPage({ home, callbacks = {}, whenShown, ...kitSettings }: PageStart) {
   Object.assign(settings, kitSettings);
   /** The shell calls some functions on every page, also where a page has nothing to do then. */
   const doNothing = () => {};
@@ -49,6 +51,7 @@ export function startPage({ home, callbacks = {}, ...kitSettings }: PageStart) {
     setFrameFocus() {
       afterViewChange();
       runWaitingWork();
+      void whenShown?.();
     },
     unsetFrameFocus: doNothing,
     resizeUpload: doNothing,

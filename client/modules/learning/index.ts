@@ -5,6 +5,7 @@ import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
 import { putAccountInAddress } from './address.ts';
 import { home, menu, startHome } from './home/home.ts';
+import { loadStats } from './home/stats.ts';
 import { messages } from './texts.ts';
 
 putAccountInAddress();
@@ -15,6 +16,8 @@ startPage({
   messages,
   // The shell calls `rfshPlaces` when somebody has changed to another class, section or batch.
   callbacks: { rfshPlaces: startHome },
+  // Students read in the feed that they have a new assignment. The counters on the home have to include it.
+  whenShown: loadStats,
   // In this module, the address of a file such as "example.org/plan.pdf" stays plain text.
   linksFiles: false,
   monthFormat: 'Mmm-yyyy',
