@@ -56,6 +56,7 @@ export const isAwaited = ({ state }: SubmissionRow) => state === 'open';
 export const isReviewed = ({ state }: SubmissionRow) => state !== 'open';
 /** An option of a select field, such as a class or a worksheet. */
 const choice = 'id name key=xd';
+const assigned = 'subject:learningSubject chapter:chapter file:chapterFile due place:place';
 
 export const assignmentService = service('dwrElearningService', {
   chaptersAndPlaces: reads('getSubDta', 'staff', 'subject:learningSubject $bid $oid $otype $eovid $role', {
@@ -71,7 +72,7 @@ export const assignmentService = service('dwrElearningService', {
   addAssignment: adds(
     'addAsmt',
     'staff',
-    `subject:learningSubject chapter:chapter file:chapterFile due place:place ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
+    `${assigned} ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
   ),
   /** `over`: the assignments of one month that are over. `month` is the first day of that month. */
   assignments: reads('getAsmt', 'staff', 'kind:running-A|over-I $bid $eovid month $role', {

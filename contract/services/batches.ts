@@ -28,6 +28,7 @@ export const courseService = service(
   },
   { onlyFor: orgTypes.coaching },
 );
+const batchDetails = 'name:words50 starts:day ends:day until:day? admissionFee:sum monthlyFee:sum';
 
 export const batchService = service(
   'dwrCoachingOVService',
@@ -55,7 +56,7 @@ export const batchService = service(
     saveBatch: sets(
       'updBatchDtls',
       ['batches', 'addBatch'],
-      'name:words50 starts:day ends:day until:day? admissionFee:sum monthlyFee:sum id# $otype $bid change:save-1|add-2 $oid changed?',
+      `${batchDetails} id# $otype $bid change:save-1|add-2 $oid changed?`,
     ),
     addSlot: adds(
       'addSlot',

@@ -90,6 +90,8 @@ export type CommentRow = Row<typeof comments>;
 /** The `action` of every call that loves or comments. People can't take a love back. */
 export const adding = 'A';
 
+const reachOfPost = 'shared:yes $otype[] $eovid $name severalPages:I/G everyPage:yes';
+const attachedFiles = 'files[] kinds:picture-P|media-V|document-F[]';
 /** The key and the time of a new post, comment or page. */
 const keyAndTime = { key: as<string>('xl'), time: as<string>('dt') };
 /** The number of loves or comments that the post has after the call. */
@@ -115,17 +117,17 @@ export const communityService = service('dwrCommunityGroupService', {
     posts: `postList: ${posts}`,
   }),
   /**
-   * The newest posts of a page or a person, or a single post: `keyType` says whose key is sent. For a page, `owner` is the
-   * id of its branch or institute.
+   * The newest posts of a page or a person, or a single post: `keyType` says whose key is sent. For a page, `owner` is
+   * the id of its branch or institute.
    */
   posts: reads('getPost', 'anyone', 'key keyType:page-P|post-N|person-I', {
     posts: `postList: ${posts}`,
     owner: as<string>('orgId'),
   }),
   /**
-   * The posts before the one with the key `anchor`, on several pages or by one person. `keys` has the keys of these pages
-   * or of this person. With the key of the phone's oldest notification, the call returns older notifications instead.
-   * The server ignores `each`.
+   * The posts before the one with the key `anchor`, on several pages or by one person. `keys` has the keys of these
+   * pages or of this person. With the key of the phone's oldest notification, the call returns older notifications
+   * instead. The server ignores `each`.
    */
   olderPosts: reads(
     'loadMorePost',
@@ -140,12 +142,11 @@ export const communityService = service('dwrCommunityGroupService', {
    * Adds the post to each of the pages. `owner` is the id of the branch or institute that it is for. The server doesn't
    * need `names`, `kinds`, `shared`, `severalPages` and `everyPage`.
    */
-  addPost: adds(
-    'addPost',
-    'staff',
-    'pages:page[] names[] text files[] kinds:picture-P|media-V|document-F[] shared:yes $otype[] $eovid $name severalPages:I/G everyPage:yes $bid $hbid owner',
-    { id: as<string>('lastInsertId'), ...keyAndTime, author: as<string>('byName') },
-  ),
+  addPost: adds('addPost', 'staff', `pages:page[] names[] text ${attachedFiles} ${reachOfPost} $bid $hbid owner`, {
+    id: as<string>('lastInsertId'),
+    ...keyAndTime,
+    author: as<string>('byName'),
+  }),
   deletePost: takesBack('deletePost', 'anyone', 'post:post'),
   showPostOnWebsite: sets('updWstat', 'share', 'post:post shown:yes'),
 

@@ -87,7 +87,8 @@ const givenExams = columnList(
 );
 /** A section of the paper. `total` is the number of questions that the teacher entered for it, 0 for none. */
 const paperSections = 'id name remark total key=xd';
-const questions = 'id section parent marks# type:options-O|words-S text correct options files key=xd';
+const questionTexts = 'type:options-O|words-S text correct options files';
+const questions = `id section parent marks# ${questionTexts} key=xd` as const;
 /** A question with the student's own answer. */
 const sittingQuestions = columnList(
   /** The ids of the sheet and the question, "7-12". */
@@ -263,7 +264,7 @@ export const examService = service('dwrElearningService', {
   addQuestion: adds(
     'addAsstQues',
     'staff',
-    'exam:examDraft section:examSection parent:examQuestion? marks type:options-O|words-S text correct options files $eovid $otype',
+    `exam:examDraft section:examSection parent:examQuestion? marks ${questionTexts} $eovid $otype`,
     { key: as<string>('xl') },
   ),
   changeQuestion: sets(

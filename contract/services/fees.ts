@@ -16,6 +16,7 @@ const lineType = 'credit-C|debit-D|paidBefore-N|owedBefore-P';
 const chargeType = 'credit-C|debit-D';
 export type ChargeType = WordOf<typeof chargeType>;
 export type LineType = WordOf<typeof lineType>;
+const receiptColumns = 'id=appId due=fmsg paid=fmsg1 day=notDt';
 
 /** The signed-in student's own receipts, newest first, and the lines of a receipt. */
 export const receiptService = service('dwrFCMService', {
@@ -26,7 +27,7 @@ export const receiptService = service('dwrFCMService', {
   receipts: reads('getStuReceipt', 'student', '$eovid $sid $hbid $otype $role', {
     due: as<string>('tot'),
     paid: as<string>(),
-    receipts: 'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt',
+    receipts: `fcmBeanList: ${receiptColumns}`,
   }),
   receiptLines: reads('getStuReceiptComp', 'student', '$eovid receipt:receipt $otype', {
     lines: `fcmBeanList: name=title day=notDt type:${lineType}=fmsg amount=fmsg1`,
@@ -41,6 +42,8 @@ const receiptParams =
   `names[] days[] amounts[] total types:${lineType}[] paid:sum student:student $session lines[] name` as const;
 /** A new charge. `components` has the `key` of its kind, from `feeKinds`. */
 const chargeParams = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
+const howPaid = 'mode:mode day:day details:text50[]';
+const feeSums = 'quantity#=quantity amount=amount due=camt waived=wamt waivedByHand=mwav';
 
 export const counterService = service('dwrChatService', {
   /**
@@ -49,8 +52,7 @@ export const counterService = service('dwrChatService', {
    * server always sends as 0.
    */
   receipts: reads('getStuReceipt', profileReaders, 'student:student $session $bid $otype $role', {
-    receipts:
-      'fcmBeanList: id=appId due=fmsg paid=fmsg1 day=notDt cancellable:never-N|newest-Y|always-A=title more=key keptBecause=reason?',
+    receipts: `fcmBeanList: ${receiptColumns} cancellable:never-N|newest-Y|always-A=title more=key keptBecause=reason?`,
   }),
   /** `settled` is a receipt's id: this receipt and all older ones can't be cancelled any more. */
   receiptLines: reads('getStuReceiptComp', profileReaders, 'student:student receipt:receipt $otype', {
@@ -73,7 +75,7 @@ export const counterService = service('dwrChatService', {
   openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student classId $session $bid $hbid', {
     balance: as<string>(),
     key: as<string>('xi'),
-    lines: `feeComponentList: name=componentName quantity#=quantity amount=amount due=camt waived=wamt waivedByHand=mwav day=fromDate type:${chargeType}=ttype id=transId key=xt`,
+    lines: `feeComponentList: name=componentName ${feeSums} day=fromDate type:${chargeType}=ttype id=transId key=xt`,
   }),
   /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
@@ -85,7 +87,7 @@ export const counterService = service('dwrChatService', {
   addReceipt: adds(
     'createReceiptS',
     'addFee',
-    `${receiptParams} mode:mode day:day details:text50[] classId waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
+    `${receiptParams} ${howPaid} classId waived[] previous payable $otype $bid $hbid $oid $eovid sameName`,
   ),
   deleteCharge: takesBack(
     'deleteUbTransaction',
@@ -130,6 +132,7 @@ export type Balance = RowOf<typeof duesService, 'balances', 'students'>;
 export type Owing = RowOf<typeof duesService, 'dues', 'students'>;
 
 const bookingType = 'payment-P|charge-D|discount-C';
+const bookingParams = `type:${bookingType} mode:mode day:day amount:paise note:text50` as const;
 /** The counter of a coaching institute. Payments lower the balance: nobody chooses the fees that they are for. */
 export const accountService = service(
   'dwrCoachingOVService',
@@ -142,7 +145,7 @@ export const accountService = service(
     book: does(
       'addFees',
       'addFee',
-      `type:${bookingType} mode:mode day:day amount:paise note:text50 student:student batch:batch classId phone first $bid $otype $eovid seen?`,
+      `${bookingParams} student:student batch:batch classId phone first $bid $otype $eovid seen?`,
       { owed: as<string>('dt') },
     ),
     /** Newest first. A charge has no `mode`. Only a payment that can be cancelled has a `receipt`. */

@@ -74,8 +74,8 @@ export interface ResultSubject extends MarkedSubject {
 /** Removes colons and commas from a name, because they separate the values in the texts of `toSubjectTexts`. */
 const withoutSeparators = (name: string) => name.replace(/[:,]/g, ' ');
 /**
- * Writes the subjects of a result as two texts. `subjects` is "72:Maths:N:5:S,8:Art:Y:6:S", with mark, name, `graded`, id
- * and type of each subject. `absent` is "N,N", with a letter for each subject.
+ * Writes the subjects of a result as two texts. `subjects` is "72:Maths:N:5:S,8:Art:Y:6:S", with mark, name, `graded`,
+ * id and type of each subject. `absent` is "N,N", with a letter for each subject.
  */
 export const toSubjectTexts = (subjects: readonly ResultSubject[]) => ({
   subjects: subjects

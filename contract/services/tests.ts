@@ -175,7 +175,10 @@ export const testService = service(
     saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
 
-    /** `start` and `end` are times as "HH:mm:ss", empty for a chapter's test. `belongsTo` is a letter of `testBelongsTo`. */
+    /**
+     * `start` and `end` are times as "HH:mm:ss", empty for a chapter's test. `belongsTo` is a letter of
+     * `testBelongsTo`.
+     */
     schedule: adds(
       'addNAsse',
       'staff',
