@@ -1,4 +1,4 @@
-import { batchService } from '../contract/services/batches.ts';
+import { batchService, courseService as courseSetUp } from '../contract/services/batches.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { enrolmentService } from '../contract/services/enrolments.ts';
 import { accountService } from '../contract/services/fees.ts';
@@ -134,6 +134,16 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await expectMessage('SMS Sent Successfully');
   const outbox = await (await paul.page.request.get(`${server.url}/outbox.json`)).json();
   expect(outbox[0]).toMatchObject({ to: '9000000031', text: 'Welcome to the first lesson.' });
+});
+
+test('whoever opens the attendance of a course without subjects reads where they are added', async ({ phone }) => {
+  const paul = await phone(people.paul);
+  const { id } = await paul.service(courseSetUp).addCourse({ headBranch: '', name: 'Drums' });
+  const dates = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
+  await paul.service(batchService).saveBatch({ ...dates, name: 'Evening', id: Number(id), change: 'add' });
+  const chat = await paul.go('Chat');
+  await chat.getByRole('button', { name: 'Attendance of Drums Evening' }).click();
+  await expect(paul.page.getByText('Drums Evening has no subjects yet.')).toContainText('Erp, More, Course');
 });
 
 test('a student pays online, suggests something to the office, and joins a second batch', async ({ phone }) => {

@@ -8,12 +8,13 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText, plusDays, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
-import { texts } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { notLoaded } from '../../../kit/no-rows.ts';
 import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import { chat, type Group } from '../state.ts';
+import { noSubjects } from '../texts.ts';
 import {
   alreadyTaken,
   attendanceParameters,
@@ -186,6 +187,7 @@ async function takeClassAttendance(group: Group) {
 async function takeSubjectAttendance(group: Group) {
   const reply = await ask(chat.subjects({ group: group.key, type: group.type }), { coversPage: true });
   if (!reply) return;
+  if (!reply.subjects.length) return say(noSubjects(group.name));
   const subjects = optionsOf(reply.subjects);
   const state = store({ hasLoadFailed: false });
   const choice = createForm([
