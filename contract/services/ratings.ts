@@ -18,7 +18,8 @@ const ratingLists = 'first[] second[] third[] fourth[]';
 
 /**
  * The `ids` in `addRatings` are those of the students. Pages also send the `type` of the institute, and `records` to
- * `addRatings`. The server ignores both.
+ * `addRatings`. The server ignores both. `areas` has the names that `ratedSubjects` gave, so that no rating is saved for
+ * another area when the office has chosen other ones since.
  */
 export const ratingService = service('dwrChatService', {
   /** `cycle` is the open cycle, as `toCycleText` writes it. `areas` has one row, with the names joined by ",". */
@@ -38,9 +39,9 @@ export const ratingService = service('dwrChatService', {
   addRatings: ensures(
     'updateRating',
     'staff',
-    `group:classGroup cycle:cycle subject:subject records[] ids[] ${ratingLists} type`,
+    `group:classGroup cycle:cycle subject:subject records[] ids[] ${ratingLists} type areas?`,
   ),
-  changeRatings: ensures('updateRating1', 'staff', `records:rating[] ${ratingLists} type`),
+  changeRatings: ensures('updateRating1', 'staff', `records:rating[] ${ratingLists} type areas?`),
 });
 
 interface OpenCycle {

@@ -194,6 +194,28 @@ test('a student reads the ratings for a meeting once they are published', async 
   );
 });
 
+test('ratings that were typed before the office chose other areas are not saved for these', async () => {
+  const { chatGroup, type, group, subject, student } = await sheetOf(ravi());
+  const ratings = ravi().service(ratingService);
+  const { cycle, areas } = await ratings.ratedSubjects({ group: chatGroup, type });
+  const sheet = { group, cycle: readCycleText(cycle)!.id, subject: subject('English') };
+  const typed = { first: [5], second: [4], third: [3], fourth: [2], type, areas: areas[0]!.names };
+  await ratings.addRatings({ ...sheet, ...typed, ids: [student('Meera')], records: [] });
+  const saved = async () => (await ratings.ratings({ ...sheet, kind: 'S' })).ratings;
+  const records = (await saved()).map(({ record }) => record);
+
+  const meetings = actAs(demoPhones.asha).service(meetingService);
+  const lastFourAreas = (await meetings.areas()).areas.slice(-4).map(({ id }) => id);
+  await meetings.chooseAreas({ ids: lastFourAreas });
+  await assert.rejects(ratings.changeRatings({ records, ...typed }), refused(commonCodes.withReason));
+  await assert.rejects(
+    ratings.addRatings({ ...sheet, ...typed, ids: [student('Nina')], records: [] }),
+    refused(commonCodes.withReason),
+  );
+  // Nobody is rated in the new areas yet.
+  assert.deepEqual(await saved(), []);
+});
+
 test('a student of two batches gets marks from the teachers of either', async () => {
   const { late, morning } = await joinSecondBatch();
   // The teacher has the late batch, but not the morning batch any more.

@@ -20,6 +20,10 @@ import { serve } from '../remoting.ts';
 
 /** Refuses to change the ratings of a closed cycle, because parents may have read them. */
 const noOpenCycle = refuse('No Active Cycle exists');
+const otherAreas = refuse('The office has chosen other areas. Please open the ratings again.');
+/** Whether the office has chosen other areas since the page was opened. Some pages don't send the areas that they show. */
+const haveAreasChanged = (subject: { class: number }, areas: string | undefined) =>
+  !!areas && areas !== areaNamesFor(subject).join(',');
 /** For each of the four areas, the ratings of all pupils in the order of the call's list of pupils. */
 type RatingsByArea = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
 /** Turns the lists that a page sends, one for each area, into a record for each pupil. */
@@ -56,9 +60,10 @@ serve(ratingService, {
     };
   },
 
-  addRatings(_, { group, cycle, subject, ids, ...lists }) {
+  addRatings(_, { group, cycle, subject, ids, areas, ...lists }) {
     if (subject.class !== group.class) return notAllowed;
     if (!cycle.open) return noOpenCycle;
+    if (haveAreasChanged(subject, areas)) return otherAreas;
     const pupils = new Set(studentsOf(group).map(({ id }) => id));
     // A pupil may have left the class since the page was opened.
     const rows = ratedPupils(ids.map(Number), lists).filter(({ pupil }) => pupils.has(pupil));
@@ -68,7 +73,7 @@ serve(ratingService, {
   },
 
   /** Pages call this in place of `addRatings` when all pupils of the list have ratings in the subject already. */
-  changeRatings(_, { records, ...lists }) {
+  changeRatings(_, { records, areas, ...lists }) {
     const [firstRecord] = records;
     const rows = ratedPupils(
       records.map(({ pupil }) => pupil),
@@ -79,6 +84,7 @@ serve(ratingService, {
     const areOfOneSubject = records.every(record => record.cycle.id === cycle.id && record.subject.id === subject.id);
     if (!areOfOneSubject) return invalid;
     if (!cycle.open) return noOpenCycle;
+    if (haveAreasChanged(subject, areas)) return otherAreas;
     rate(cycle, subject, rows);
     return {};
   },

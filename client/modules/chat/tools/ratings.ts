@@ -21,10 +21,12 @@ export async function enterRatings({ key: group, name, type }: Group) {
   // Ratings belong to the class or section, so their calls send its id and not the key of its chat group.
   const placeId = students[0]?.place;
   const placeAndCycle = { group: placeId, cycle: cycle.id };
-  const areaNames = areas[0]?.names?.split(',');
+  const joinedAreas = areas[0]?.names;
+  const areaNames = joinedAreas?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
-    name: `ratings ${cycle.id} ${placeId}`,
+    // What was typed for other areas must not appear below these.
+    name: `ratings ${cycle.id} ${placeId} ${joinedAreas}`,
     title: cycle.name,
     unsavedName: `Ratings of ${name}`,
     purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
@@ -55,6 +57,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
         third: ratingsIn(2),
         fourth: ratingsIn(3),
         type,
+        areas: joinedAreas,
       };
       // `changeRatings` names the ratings by their records, so it can be called only if all these students have one.
       const records = rows.flatMap(({ record }) => record ?? []);
