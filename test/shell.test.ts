@@ -94,12 +94,13 @@ test('an account that the office has ended by mistake and taken back works again
   const office = asha.service(peopleService);
   const member = await nina.page.evaluate(() => (window as never as { openAccount: Account }).openAccount.member);
   const chat = await nina.go('Chat');
+  const offline = chat.getByRole('status').filter({ hasText: 'Offline' });
   const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ });
   await group.waitFor();
   await office.endStudents({ students: [member], reason: 'Left' });
   await group.click();
   await expect(nina.page.getByText('Please open your account again.')).toBeVisible();
-  await expect(chat.getByText('Offline', { exact: true })).toBeVisible();
+  await expect(offline).toBeVisible();
 
   await chat.getByRole('button', { name: 'Back', exact: true }).click();
   await office.takeBackStudent({ student: member });
@@ -108,7 +109,31 @@ test('an account that the office has ended by mistake and taken back works again
   await nina.page.getByRole('button', { name: 'Refresh' }).click();
   await nina.page.getByRole('button', { name: people.nina.account }).click();
   await group.click();
-  await expect(chat.getByText('Offline', { exact: true })).toBeHidden();
+  await expect(offline).toBeHidden();
+});
+
+test('the chat goes on after a tunnel, even if the first answer of the server is lost', async ({ phone }) => {
+  const asha = await phone(people.asha);
+  const nina = await phone(people.nina);
+  const chat = await nina.go('Chat');
+  const offline = chat.getByRole('status').filter({ hasText: 'Offline' });
+  const group = chat.getByRole('list', { name: 'Groups' }).getByRole('listitem').filter({ hasText: '7 B' });
+  await group.waitFor();
+  const network = nina.page.context();
+  await network.setOffline(true);
+  await expect(offline).toBeVisible();
+  // The phone signs its account in again as soon as it has a network.
+  await network.route('**/School/admin/**', route => route.abort(), { times: 1 });
+  const lostAnswer = nina.page.waitForEvent('requestfailed', request => request.url().includes('/School/admin/'));
+  await network.setOffline(false);
+  await lostAnswer;
+
+  const office = await asha.go('Chat');
+  await office.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ }).first().click();
+  await office.getByLabel('Message', { exact: true }).fill('The bus is late');
+  await office.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(group).toContainText('The bus is late');
+  await expect(offline).toBeHidden();
 });
 
 test('the accounts appear as soon as the page opens, and a tap works before the app has started', async ({

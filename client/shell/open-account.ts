@@ -52,7 +52,8 @@ function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
   ].join('/');
 }
 
-type Login = 'signed in' | 'offline' | 'refused';
+/** "failed" means that the answer was lost, although the server can be reached. */
+type Login = 'signed in' | 'offline' | 'refused' | 'failed';
 /** The sign-in that is on its way. A second sign-in of the same account waits for the same answer. */
 let signingIn: { id: string; answer: Promise<Login> } | undefined;
 function signIn(account: Account) {
@@ -73,7 +74,7 @@ async function askServer(account: Account): Promise<Login> {
     opened.owes = answer.text === 'dues';
     return 'signed in';
   } catch {
-    return (await connection.check()) ? 'refused' : 'offline';
+    return (await connection.check()) ? 'failed' : 'offline';
   }
 }
 
@@ -111,7 +112,7 @@ export async function openAccount(account: Account) {
     showModules();
     menu.active = menu.moduleBefore || 'Community';
     // The server may have refused the account since: the office can end a student's account by mistake, and take it back.
-    if (!opened.signedIn) void signInAgain().then(focusPage);
+    if (!opened.signedIn) void signInAgain();
     return focusPage();
   }
   const thisOpening = ++openingNumber;
@@ -267,13 +268,24 @@ function showFirst() {
   openModule(firstModule.name);
 }
 
+/** The pause before a sign-in whose answer was lost is tried again. */
+const retryMs = 3000;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
 /**
  * Signs the open account in again, when the network is back or when the person comes back from another window, in which
  * they may have opened another account.
  */
 export async function signInAgain() {
-  const { account } = opened;
+  const { account, signedIn } = opened;
   if (!account || view.isLoggingOut) return;
+  clearTimeout(retryTimer);
   recordAccount(account);
-  opened.signedIn = (await signIn(account)) === 'signed in';
+  const login = await signIn(account);
+  // The person has opened another account meanwhile.
+  if (opened.account?.id !== account.id) return;
+  opened.signedIn = login === 'signed in';
+  // The page on view has to show or hide "Offline".
+  if (opened.signedIn !== signedIn) focusPage();
+  // A network that has just come back can lose an answer. Without another try, the account would stay "Offline".
+  if (login === 'failed') retryTimer = setTimeout(signInAgain, retryMs);
 }
