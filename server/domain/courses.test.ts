@@ -10,7 +10,7 @@ import { questionService } from '../../contract/services/questions.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
-import { now, setClock, today } from './clock.ts';
+import { momentOf, now, plusDays, setClock, today } from './clock.ts';
 import { pathOf } from './files.ts';
 
 // The demo writes real files, so they get a folder of their own.
@@ -118,6 +118,17 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   const { key: question } = await questions.ask(asked);
   const { questions: rows } = await questions.question({ question, from: 'list' });
   assert.equal(rows[0]!.place, `${className}-${sectionName}`);
+});
+
+test('teachers still find a batch after its last day if it has tests, below the running batches', async () => {
+  const batchNames = async () => names((await courses(omar).batches()).batches);
+  // A third batch has ended too, but had no tests.
+  assert.deepEqual(await batchNames(), ['Morning', 'Noon']);
+  const { ends } = store.one<{ ends: string }>(
+    "select ends from batch join section on section.id = batch.section where name = 'Morning'",
+  )!;
+  setClock(momentOf(plusDays(ends, 1), '12:00'));
+  assert.deepEqual(await batchNames(), ['Noon', 'Morning']);
 });
 
 test('names and texts are kept without the blanks around them, and refused when nothing is left', async () => {

@@ -241,16 +241,21 @@ export function searchCourses(caller: Caller, text: string) {
   };
 }
 
-/** The running batches. Authors get only the batches of courses that study one of their subjects. */
+const isBatchOverSql = `(today() > coalesce(dates.ends, '${noLastDay}'))`;
+/**
+ * The running batches, and then those that are over but have tests: staff still publish the right answers and look at
+ * the results. Authors get only the batches of courses that study one of their subjects.
+ */
 export const batchesOf = (caller: Caller) =>
   findAll<Omit<Batch, 'key' | 'classKey'>>(
     caller,
     `select b.id, b.name, class.id classId, class.name className from section b join class on class.id = b.class
        left join batch dates on dates.section = b.id
-     where b.branch = :branch and ${classRunsSql} and today() <= coalesce(dates.ends, '${noLastDay}')
+     where b.branch = :branch and ${classRunsSql}
+       and (not ${isBatchOverSql} or exists (select 1 from test where section = b.id))
        and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
          where l.class = class.id and ${maySeeSubjectSql(caller)}))
-     order by class.position, class.id, b.id`,
+     order by ${isBatchOverSql}, class.position, class.id, b.id`,
   ).map((row): Batch => ({ ...row, key: String(row.id), classKey: String(row.classId) }));
 export const subjectsOfClass = (caller: Caller, classId: number) =>
   findAll<{ id: number; name: string }>(
