@@ -4,7 +4,7 @@ import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { noStem, numbered, toOptions } from '../../contract/paper.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { allSections, examService, readSections, sittingService } from '../../contract/services/exams.ts';
-import { setClock, today } from '../domain/clock.ts';
+import { momentOf, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
@@ -190,6 +190,19 @@ test('a student of two batches counts once, and is listed in both', async () => 
   const partIds = { exam, subject: physics!.id, schoolClass: schoolClass.id };
   await omar.changePart({ ...partIds, sections: [evening], students: [rowsOfLena[0]!.key] });
   assert.equal(await places(), 'Evening,Morning');
+});
+
+test('students whom their batches don’t let sign in any more do not sit a new exam of the course', async () => {
+  const countSitters = async () => {
+    const omar = actAs(demoPhones.omar).service(examService);
+    const exam = await addPublishable(omar, 'Science 11');
+    return (await omar.classes({ exam })).parts[0]!.students;
+  };
+  assert.notEqual(await countSitters(), 0);
+  // All batches of the demo have ended long ago.
+  setClock(momentOf('2030-06-15', '12:00'));
+  assert.equal(await countSitters(), 0);
+  resetClock();
 });
 
 test('the author changes an exam while it is a draft; a colleague who manages the courses publishes it', async () => {
