@@ -4,7 +4,7 @@ import { CallError, inWords } from '../remote/call-error.ts';
 import { Refused, saves } from '../remote/client.ts';
 import type { CallOptions } from '../remote/remote.ts';
 import { message, say, texts } from './messages.ts';
-import { beginSaveCall, coverPage, endSaveCall, hasLeft, saveCalls, uncoverPage, waitForReply } from './waiting.ts';
+import { beginSaveCall, coverPage, endSaveCall, personLeft, saveCalls, uncoverPage, waitForReply } from './waiting.ts';
 
 export interface AskOptions {
   /** The message after a call that went well, as `texts.updated`. */
@@ -44,7 +44,7 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
   if (isSave) beginSaveCall();
   try {
     const reply = await (coversPage ? waitForReply(call) : call);
-    if (reply === hasLeft) return undefined;
+    if (reply === personLeft) return undefined;
     if (isSave) saveCalls.oneWentWell = true;
     if (options.successText) say(options.successText, 'good');
     return reply;

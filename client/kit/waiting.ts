@@ -45,14 +45,14 @@ export function mountCover(container: HTMLElement, goBack: () => unknown) {
 }
 
 /** What a wait resolves to when the person has left before the work has ended. */
-export const hasLeft = Symbol('has left');
+export const personLeft = Symbol('person left');
 /** Running calls that the person waits for. Each has the function that ends the waiting, though not the call. */
 type Waits = Map<Promise<unknown>, () => void>;
-/** Returns the result of the work, or `hasLeft` when `stopAll` ended the waiting first. */
-async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | typeof hasLeft> {
+/** Returns the result of the work, or `personLeft` when `stopAll` ended the waiting first. */
+async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | typeof personLeft> {
   let stop = () => {};
-  const stopped = new Promise<typeof hasLeft>(resolve => {
-    stop = () => resolve(hasLeft);
+  const stopped = new Promise<typeof personLeft>(resolve => {
+    stop = () => resolve(personLeft);
   });
   waits.set(work, stop);
   try {
@@ -102,15 +102,15 @@ export async function trackSave<T>(work: Promise<T>) {
   // A new save begins. How the calls of earlier saves ended doesn't count for it.
   if (!saving.size) saveCalls.oneWentWell = false;
   const result = await waitIn(saving, work);
-  return result === hasLeft ? undefined : result;
+  return result === personLeft ? undefined : result;
 }
 
-/** Waits for the reply of a call. Returns `hasLeft` when the person leaves the screen before it has come. */
+/** Waits for the reply of a call. Returns `personLeft` when the person leaves the screen before it has come. */
 export async function waitForReply<T>(call: Promise<T>) {
   // A promise that is not itself a call may save something, so the person waits for it as for a save.
   const maySave = !onlyReads(call);
   const reply = await waitIn(maySave ? saving : opening, call);
-  if (reply === hasLeft && maySave) void tellHowAbandonedSaveEnds(call);
+  if (reply === personLeft && maySave) void tellHowAbandonedSaveEnds(call);
   return reply;
 }
 
