@@ -96,11 +96,17 @@ export const namedEntries =
       file.refuse(node, 'Here stand names, each on a line of its own and followed by a colon.');
       return [];
     }
-    return node.items.map(({ key, value }) => ({
-      name: name(key, file),
-      line: file.lineOf(key),
-      value: read(value, file),
-    }));
+    return node.items.map(({ key, value }) => {
+      const entry = { name: name(key, file), line: file.lineOf(key) };
+      const faultsBefore = file.faults.length;
+      const result = read(value, file);
+      // In "{ Annual Fee: 3,000 }" the comma makes "000" a name of its own. `read` doesn't know its line.
+      if (!value) {
+        for (const fault of file.faults.slice(faultsBefore))
+          Object.assign(fault, { line: entry.line, text: `"${entry.name}" has no value.` });
+      }
+      return { ...entry, value: result };
+    });
   };
 /** A record with these fields. Each is a function that reads the field's value. */
 export const record =

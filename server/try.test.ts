@@ -1,0 +1,60 @@
+import { appendFileSync } from 'node:fs';
+import { beforeEach, test } from 'node:test';
+import { roles } from '../contract/records.ts';
+import { branchService } from '../contract/services/branches.ts';
+import { classService, sectionService } from '../contract/services/classes.ts';
+import { noneChosen, schoolHome } from '../contract/services/home.ts';
+import { peopleService, placeService } from '../contract/services/people.ts';
+import { noCopy, sessionService } from '../contract/services/sessions.ts';
+import { accountsOf } from './domain/accounts.ts';
+import { setClock, momentOf, today } from './domain/clock.ts';
+import { store } from './store/store.ts';
+import { actAs, demoPhones, openDemo } from './testing.ts';
+beforeEach(openDemo);
+const say = (...a: unknown[]) => appendFileSync('/tmp/f-setup/out', a.map(x => (typeof x === 'string' ? x : JSON.stringify(x))).join(' ') + '\n');
+const tryIt = async (what: string, p: () => Promise<unknown>) => { try { say(what, 'OK', (await p()) ?? ''); } catch (e) { say(what, 'REFUSED', (e as any).code, (e as Error).message); } };
+const student = (phones: string, first: string, last: string, place: string, classId: unknown, admissionId: string) => ({ first, last, phones, gender: 'M', birth: '2018-05-04', fee: true, admissionId, place, classId: String(classId), day: '', mother: '', father: '', address: '', mail: '' });
+
+test('future session', async () => {
+  const ella = () => actAs(demoPhones.ella);
+  say('--- future session, today', today());
+  await tryIt('add', () => ella().service(sessionService).addSession({ name: 'F', starts: '2027-04-01', ends: '2028-03-31', copy: noCopy }));
+  say((await ella().service(schoolHome).home({ day: '', session: noneChosen })).sessions);
+  let id = 0;
+  await tryIt('class', async () => { id = (await ella().service(classService).addClass({ name: 'One', level: 2 })).id; return id; });
+  await tryIt('section', () => ella().service(sectionService).addSection({ name: 'A', schoolClass: id }));
+  await tryIt('places', () => ella().service(placeService).places({ list: 'all' } as never));
+});
+test('past session', async () => {
+  const ella = () => actAs(demoPhones.ella);
+  say('--- past session, today', today());
+  await tryIt('add', () => ella().service(sessionService).addSession({ name: 'F', starts: '2025-04-01', ends: '2026-03-31', copy: noCopy }));
+  let id = 0;
+  await tryIt('class', async () => { id = (await ella().service(classService).addClass({ name: 'One', level: 2 })).id; return id; });
+  const s = (await ella().service(sessionService).sessions()).sessions[0]!;
+  await tryIt('correct', () => ella().service(sessionService).changeSession({ session: s.id, name: 'F', starts: '2026-04-01', ends: '2027-03-31', changed: 'starts,ends' }));
+  say((await ella().service(schoolHome).home({ day: '', session: noneChosen })).sessions);
+  await tryIt('places', () => ella().service(placeService).places({ list: 'all' } as never));
+});
+test('own branch off', async () => {
+  say('--- own branch off');
+  const ella = actAs(demoPhones.ella);
+  const { branches } = await ella.service(branchService).branches();
+  say(branches);
+  await tryIt('off', () => ella.service(branchService).switchBranch({ branch: branches[0]!.id, active: false }));
+  await tryIt('read', () => ella.service(branchService).branches());
+  say(accountsOf(demoPhones.ella));
+  await tryIt('on', () => ella.service(branchService).switchBranch({ branch: branches[0]!.id, active: true }));
+});
+test('terminated teacher', async () => {
+  say('--- terminated teacher');
+  const asha = actAs(demoPhones.asha);
+  const { staff } = await asha.service(peopleService).staff();
+  const ravi = staff.find(s => s.name === 'Ravi Sen')!;
+  const { classes } = await asha.service(classService).classes({ list: 'names' });
+  const seven = classes.find(c => c.name === '7')!;
+  const show = async () => say((await asha.service(classService).overview({ schoolClass: seven.id })).groups);
+  await show();
+  await tryIt('end', () => asha.service(peopleService).endMember({ member: ravi.id, ends: true, role: roles.staff }));
+  await show();
+});
