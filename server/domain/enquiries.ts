@@ -38,6 +38,19 @@ const mostClosed = 300;
 const isAboutClassSql = `class in (
   select namesake.id from class c join class namesake on namesake.name = c.name and namesake.branch = c.branch
   where c.id = :classId)`;
+/**
+ * Has to run before a class of the running session is renamed. Enquiries about earlier years' classes of the old name
+ * are moved to this class, so that they stay in its list.
+ */
+export const moveEnquiriesTo = ({ id }: Pick<Named, 'id'>) =>
+  store.run(
+    `update enquiry set class = :id where class in (
+       select namesake.id from class c join academic_session year on year.id = c.academic_session
+         join class namesake on namesake.name = c.name and namesake.branch = c.branch
+         join academic_session earlier on earlier.id = namesake.academic_session and earlier.starts < year.starts
+       where c.id = :id)`,
+    { id },
+  );
 /** The enquiries about a class, or with `allClasses` about all of them, ordered by the day of the next call. */
 export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   store.all<Enquiry>(

@@ -272,7 +272,10 @@ test('a file with mistakes changes nothing, and each mistake is reported with it
   assert.match(faults('marks: 80', 'mraks: 80'), /Line 15: "mraks" is not known here/);
   assert.match(faults('2500.50', 'much'), /^Line 12: "much" is no amount/);
   // The comma ends the amount, so the rest of it is read as another name.
-  assert.equal(faults('    new students:', '    every year: { Books: 3,000 }\n    new students:'), 'Line 11: "000" has no value.');
+  assert.equal(
+    faults('    new students:', '    every year: { Books: 3,000 }\n    new students:'),
+    'Line 11: "000" has no value.',
+  );
   assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
   assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
   const asCoaching = school.replace('kind: school', 'kind: coaching').replace(/class prices:[\s\S]*(?=term)/, '');

@@ -15,6 +15,7 @@ import {
   subjectsOf,
 } from '../domain/classes.ts';
 import { linkFoldersToClass } from '../domain/drive.ts';
+import { moveEnquiriesTo } from '../domain/enquiries.ts';
 import { reapplyFile } from '../domain/institutes.ts';
 import { announceClassChange } from '../domain/moves.ts';
 import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
@@ -30,6 +31,7 @@ function renameClass(caller: Caller, { id, academic_session }: Class, name: stri
   // A drive folder for last year's class 7 is also for this year's class 7, because both have the same name. Before
   // this year's class gets another name, the folder is linked to it.
   linkFoldersToClass({ id });
+  if (academic_session === caller.academicSession) moveEnquiriesTo({ id });
   rename('class', id, name);
   // The institute's file names classes and subjects. What it says about the new name takes effect now.
   reapplyFile(caller.organisation);

@@ -65,3 +65,20 @@ test('an enquiry from the last academic session is listed under the new class of
   }
   assert.equal(total, await countOpen(allClasses));
 });
+
+test('enquiries from the last academic session stay with a class that gets another name', async () => {
+  const asha = actAs(demoPhones.asha);
+  const { classes } = await asha.service(classService).classes({ list: 'withEnquiries' });
+  const seven = classes.find(({ name }) => name === '7')!.id;
+  const openEnquiries = async () =>
+    (await asha.service(enquiryService).enquiries({ classId: seven })).enquiries.map(({ name }) => name);
+  const before = await openEnquiries();
+  const lastYears = store.one<{ id: number }>(
+    "select min(id) id from class where name = '7' and branch = ?",
+    mainBranch,
+  )!;
+  assert.equal(store.run('update enquiry set class = ? where class = ?', lastYears.id, Number(seven)), before.length);
+  assert.deepEqual(await openEnquiries(), before);
+  await asha.service(classService).renameClass({ schoolClass: seven, name: 'Seven' });
+  assert.deepEqual(await openEnquiries(), before);
+});
