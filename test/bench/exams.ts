@@ -66,77 +66,90 @@ function enrolAll(data: string) {
   return { key, signIns };
 }
 
+/** What the bench measures while all students write. */
+interface Figures {
+  /** How long the server took to save each answer, in milliseconds. Answers that were sent again don't count. */
+  saveTimes: number[];
+  /** How many answers had to be sent again. */
+  repeated: number;
+  /** How many of the students' last answers the server doesn't have at the end. */
+  lost: number;
+}
+type SignIn = ReturnType<typeof enrolAll>['signIns'][number];
+
+/** Makes the calls of one student's phone: it sends the same call with the same key until the server answers. */
+function connectPhone(url: string, { session, accountKey }: SignIn, figures: Figures) {
+  async function call(path: string, service: string, method: string, args: unknown[]) {
+    const address = `${url}${path}/call/plaincall/${service}.${method}.dwr`;
+    const headers = {
+      'Content-Type': 'text/plain',
+      Cookie: `ovSession=${session}; ovUserLoginKey=${accountKey}`,
+      [callKey]: randomUUID(),
+    };
+    const body = encodeRequest([{ service, method, args }], { batchId: 0 });
+    for (let tries = 0; ; tries++) {
+      try {
+        const began = performance.now();
+        const reply = await fetch(address, { method: 'POST', headers, body, signal: AbortSignal.timeout(20_000) });
+        const [answer] = decodeReply(await reply.text(), 0).answers;
+        if (!answer || !('result' in answer)) throw new Error(answer?.error.message);
+        if (method === sittingService.methods.saveAnswer.wire) {
+          if (tries) figures.repeated++;
+          else figures.saveTimes.push(performance.now() - began);
+        }
+        return answer.result;
+      } catch (error) {
+        // The restart takes a few seconds. After half a minute something else must be wrong.
+        if (tries > 60) throw error;
+        await wait(500);
+      }
+    }
+  }
+  return connect(sittingService, { call } as unknown as Remote);
+}
+type Phone = ReturnType<typeof connectPhone>;
+type Question = Awaited<ReturnType<Phone['openPaper']>>['questions'][number];
+
+/** Opens the exam. While too many students start at once, the server asks to try again a little later. */
+async function openPaper(phone: Phone, exam: string, device: string, pause = 1000): Promise<Question[]> {
+  try {
+    return (await phone.openPaper({ exam, mode: 'sit', device, model: 'Bench' })).questions;
+  } catch (error) {
+    if (!(error instanceof Refused && error.code === learningCodes.crowded)) throw error;
+    await wait(pause);
+    return openPaper(phone, exam, device, Math.min(2 * pause, 6000));
+  }
+}
+/** Answers one question after another until the `end`. Returns the last answer to each question, by its id. */
+async function answerUntil(end: number, phone: Phone, questions: readonly Question[], student: number) {
+  const lastAnswers = new Map<string, string>();
+  for (let turn = 0; Date.now() < end; turn++) {
+    // The `key` of a question is that of the student's answer sheet.
+    const { id, key: sheet, type } = questions[turn % questions.length]!;
+    // For a question with options, the answer is the index of the chosen option.
+    const answer = type === 'options' ? String(turn % 2) : `Answer ${turn} of student ${student}`;
+    const began = Date.now();
+    await phone.saveAnswer({ answer, files: '', review: false, sheet, question: id, given: began });
+    lastAnswers.set(id, answer);
+    await wait(Math.max(answerInterval - (Date.now() - began), 0));
+  }
+  return lastAnswers;
+}
+
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   const server = await startServer();
   const { key: exam, signIns } = enrolAll(server.data);
-  /** How long the server took to save each answer, in milliseconds. Answers that were sent again don't count. */
-  const saveTimes: number[] = [];
-  /** How many answers had to be sent again. */
-  let repeated = 0;
-  /** How many of the students' last answers the server doesn't have at the end. */
-  let lost = 0;
-
-  async function sit({ session, accountKey }: (typeof signIns)[number], index: number) {
-    /** Like a phone, this sends the same call with the same key until the server answers. */
-    async function call(path: string, service: string, method: string, args: unknown[]) {
-      const headers = {
-        'Content-Type': 'text/plain',
-        Cookie: `ovSession=${session}; ovUserLoginKey=${accountKey}`,
-        [callKey]: randomUUID(),
-      };
-      const body = encodeRequest([{ service, method, args }], { batchId: 0 });
-      for (let tries = 0; ; tries++) {
-        try {
-          const began = performance.now();
-          const reply = await fetch(`${server.url}${path}/call/plaincall/${service}.${method}.dwr`, {
-            method: 'POST',
-            headers,
-            body,
-            signal: AbortSignal.timeout(20_000),
-          });
-          const [answer] = decodeReply(await reply.text(), 0).answers;
-          if (!answer || !('result' in answer)) throw new Error(answer?.error.message);
-          if (method === sittingService.methods.saveAnswer.wire) {
-            if (tries) repeated++;
-            else saveTimes.push(performance.now() - began);
-          }
-          return answer.result;
-        } catch (error) {
-          // The restart takes a few seconds. After half a minute something else must be wrong.
-          if (tries > 60) throw error;
-          await wait(500);
-        }
-      }
-    }
-    const phone = connect(sittingService, { call } as unknown as Remote);
-    /** Opens the exam. While too many students start at once, the server asks to try again a little later. */
-    const open = async (pause = 1000): Promise<Awaited<ReturnType<typeof phone.openPaper>>> => {
-      try {
-        return await phone.openPaper({ exam, mode: 'sit', device: `phone ${index}`, model: 'Bench' });
-      } catch (error) {
-        if (!(error instanceof Refused && error.code === learningCodes.crowded)) throw error;
-        await wait(pause);
-        return open(Math.min(2 * pause, 6000));
-      }
-    };
+  const figures: Figures = { saveTimes: [], repeated: 0, lost: 0 };
+  async function sit(signIn: SignIn, index: number) {
+    const phone = connectPhone(server.url, signIn, figures);
+    const device = `phone ${index}`;
     const end = Date.now() + examLength;
     await wait((index / students) * startsWithin);
-    const questions = (await open()).questions;
-    /** The student's last answer to each question, by the question's id. */
-    const lastAnswers = new Map<string, string>();
-    for (let turn = 0; Date.now() < end; turn++) {
-      // The `key` of a question is that of the student's answer sheet.
-      const { id, key: sheet, type } = questions[turn % questions.length]!;
-      // For a question with options, the answer is the index of the chosen option.
-      const answer = type === 'options' ? String(turn % 2) : `Answer ${turn} of student ${index}`;
-      const began = Date.now();
-      await phone.saveAnswer({ answer, files: '', review: false, sheet, question: id, given: began });
-      lastAnswers.set(id, answer);
-      await wait(Math.max(answerInterval - (Date.now() - began), 0));
-    }
-    for (const { id, answer } of (await open()).questions) {
-      if (lastAnswers.has(id) && lastAnswers.get(id) !== answer) lost++;
-    }
+    const lastAnswers = await answerUntil(end, phone, await openPaper(phone, exam, device), index);
+    const storedQuestions = await openPaper(phone, exam, device);
+    figures.lost += storedQuestions.filter(
+      ({ id, answer }) => lastAnswers.has(id) && lastAnswers.get(id) !== answer,
+    ).length;
   }
   const restart = wait(examLength / 2).then(async () => {
     await server.stop();
@@ -144,11 +157,11 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   });
   await Promise.all([restart, ...signIns.map(sit)]);
   await server.end();
-  saveTimes.sort((a, b) => a - b);
+  const saveTimes = figures.saveTimes.sort((a, b) => a - b);
   return [
     ['exam of 300 students: slowest saves (99 of 100)', saveTimes[Math.floor(saveTimes.length * 0.99)]!, 'ms'],
     ['exam of 300 students: answers saved at once', saveTimes.length, 'answers'],
-    ['exam of 300 students: answers sent again after the server was killed', repeated, 'answers'],
-    ['exam of 300 students: answers lost', lost, 'answers'],
+    ['exam of 300 students: answers sent again after the server was killed', figures.repeated, 'answers'],
+    ['exam of 300 students: answers lost', figures.lost, 'answers'],
   ];
 }

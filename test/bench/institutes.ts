@@ -121,6 +121,20 @@ async function timeOf(served: Served, person: ActingPerson, values: Record<strin
   }
   return Math.min(...times.slice(1));
 }
+/**
+ * The longest time that a call of this method takes, whoever of these people makes it. Undefined when the server refuses
+ * all calls.
+ */
+async function longestTimeOf(served: Served, people: readonly ActingPerson[]) {
+  const times: number[] = [];
+  for (const person of people) {
+    for (const variant of variants) {
+      const time = await timeOf(served, person, variant);
+      if (time !== undefined) times.push(time);
+    }
+  }
+  return times.length ? Math.max(...times) : undefined;
+}
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   const folder = await openInstitutes();
@@ -140,18 +154,12 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     // The address of a method looks like "Orvell noticeService.addNotice". If only schools or only coaching institutes
     // have the method, "S" or "C" follows.
     const [, path = '', instituteType] = served.address.split(' ');
-    const name = path.split('.')[1]!;
+    const people = instituteType === orgTypes.coaching ? peopleOfCoaching : peopleOfSchool;
+    const time = await longestTimeOf(served, people);
+    if (time === undefined) continue;
+    answeredMethods++;
     const kind = served.method.effect === 'reads' ? 'read' : 'write';
-    let isAnswered = false;
-    for (const person of instituteType === orgTypes.coaching ? peopleOfCoaching : peopleOfSchool) {
-      for (const variant of variants) {
-        const time = await timeOf(served, person, variant);
-        if (time === undefined) continue;
-        isAnswered = true;
-        if (time > slowest[kind].time) slowest[kind] = { name, time };
-      }
-    }
-    if (isAnswered) answeredMethods++;
+    if (time > slowest[kind].time) slowest[kind] = { name: path.split('.')[1]!, time };
   }
   console.log = print;
   const todayTime = timeOfToday(100_000);
