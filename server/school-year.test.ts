@@ -64,6 +64,9 @@ const otherDetails = {
 const newClass = { name: 'One', level: 2 };
 /** A new student of Riverside School. */
 const newStudent = { ...otherDetails, first: 'Asim', phones: '9000000021', admissionId: '1' };
+/** Admits a student to a place of the academic session on whose pages the office is. */
+const admit = (office: ActingPerson, student: typeof newStudent, { id, classId }: { id: string; classId: string }) =>
+  office.service(peopleService).admitStudent({ ...student, place: id, classId });
 /** The running session of Greenfield School, and the next one. Sessions are listed with the newest first. */
 async function findSessions() {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
@@ -180,9 +183,7 @@ test('a student who was admitted for the next year has a class from its first da
   await ella().service(classService).addClass(newClass);
   const { id: next } = await sessions.addSession({ ...sessionOfYear(year + 1, 'B'), copy: String(first) });
   const [place] = (await ella(String(next)).service(placeService).places({ list: 'used' })).places;
-  await ella(String(next))
-    .service(peopleService)
-    .admitStudent({ ...newStudent, place: place!.id, classId: place!.classId });
+  await admit(ella(String(next)), newStudent, place!);
   const asim = () => actAs(newStudent.phones);
   const sheet = async () => {
     const { key: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;
@@ -238,16 +239,8 @@ test('a student who still waits in last year’s class is found, counted and cha
   const seven = await findSection('7 B', running.id);
   await promote('7 B', running.id, '8 B', next.id);
   // Zara comes to 7 B after the others have been promoted.
-  await asha(running.id)
-    .service(peopleService)
-    .admitStudent({
-      ...otherDetails,
-      first: 'Zara',
-      phones: '9000000031',
-      admissionId: 'Z1',
-      place: seven.id,
-      classId: seven.classId,
-    });
+  const zara = { ...otherDetails, first: 'Zara', phones: '9000000031', admissionId: 'Z1' };
+  await admit(asha(running.id), zara, seven);
   const home = () => asha().service(schoolHome).home({ day: '', session: noneChosen });
   const studentCount = (await home()).figures[0]!.students;
   setClock(momentOf(next.starts, '09:00'));
@@ -429,8 +422,8 @@ test('until the students are promoted, whoever opens an attendance sheet reads w
   const placeIn = async (session: number) =>
     (await ella(String(session)).service(placeService).places({ list: 'used' })).places[0]!;
   const classOne = await placeIn(first);
+  await admit(ella(String(first)), newStudent, classOne);
   const people = ella(String(first)).service(peopleService);
-  await people.admitStudent({ ...newStudent, place: classOne.id, classId: classOne.classId });
   const chat = ella().service(chatService);
   const findGroup = async (who: ActingPerson, wanted: string) =>
     (await who.service(chatService).groups()).groups.find(({ name }) => name === wanted)!.key;
