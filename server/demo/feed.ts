@@ -110,10 +110,17 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
   }
 }
 
-/**
- * Fills the attendance of some people, who were present on all days of the session but Sundays and their
- * `missed` days.
- */
+/** The attendance until yesterday of somebody who was there every day but Sundays, a letter for each day. */
+function lettersWithoutAbsence({ starts }: AcademicSession, present: 'p' | 'P') {
+  const notTaken = 'X';
+  let letters = '';
+  for (let date = starts; date < today(); date = plusDays(date, 1)) {
+    const isSunday = weekdayOf(date) === 0;
+    letters = withLetter(letters, isSunday ? notTaken : present, date, starts);
+  }
+  return letters;
+}
+/** Fills the attendance of some people, who were there on all days of the session but their `missed` days. */
 function fillAttendance(branch: number) {
   const session = store.one<AcademicSession>('select * from running_session where branch = ?', branch)!;
   // Each person's letters for missed days, by the number of school days before today: "A" for absent, and "f" for
@@ -129,14 +136,7 @@ function fillAttendance(branch: number) {
     const role = ['Ravi Sen', 'Isha Nair'].includes(name) ? roles.staff : roles.student;
     const id = accountOf(name.split(' ')[0]!, branch, role);
     // Staff have another letter for a whole day than students.
-    const present = role === roles.staff ? 'p' : 'P';
-    const notTaken = 'X';
-    let letters = '';
-    for (let date = session.starts; date < today(); date = plusDays(date, 1)) {
-      const isSunday = weekdayOf(date) === 0;
-      letters = withLetter(letters, isSunday ? notTaken : present, date, session.starts);
-    }
-    sessionRegister(session).write(id, letters);
+    sessionRegister(session).write(id, lettersWithoutAbsence(session, role === roles.staff ? 'p' : 'P'));
     // The missed days are saved as a teacher would do it, so that the person also gets the news. In the first weeks of
     // a session, some of these days are before its start.
     for (const [daysAgo, letter] of Object.entries(missedDays)) {

@@ -28,83 +28,113 @@ A bag of 10 kg stands on a shelf. How much work does the shelf do in an hour? | 
 A car goes twice as fast. What becomes of its kinetic energy? | It stays | It doubles | *It is four times as much | It is halved
 Which of these is a unit of energy? | Newton | Watt | *Joule | Kilogram`;
 
+interface Paper {
+  title: string;
+  text: string;
+}
+/** Adds a quiz. One of a chapter also has the chapter's id, and the `minutes` that it should take. */
+function addQuiz(
+  subject: number,
+  {
+    title,
+    text,
+    questions,
+    minutes = null,
+    chapter,
+  }: Paper & { questions: string; minutes?: number | null; chapter?: number },
+) {
+  const fields = { title, text, options: 4, reveal: answersShown.atOnce, minutes };
+  const id = addTest(subject, 'quiz', fields, chapter);
+  for (const line of questions.trim().split('\n')) {
+    const [asked, ...options] = line.split(' | ');
+    // The options of a test are counted from 1.
+    const correct = options.findIndex(option => option.startsWith('*')) + 1;
+    addQuestion(id, { text: asked!, options: options.map(option => option.replace('*', '')), correct });
+  }
+  return { id };
+}
+/** Adds an answer sheet for a printed paper. `rightOptions` has a digit for each of its questions, "2143". */
+function addSheet(subject: number, { title, text, rightOptions }: Paper & { rightOptions: string }) {
+  const fields = { title, text, options: 4, reveal: answersShown.byHand, minutes: null };
+  const id = addTest(subject, 'sheet', fields);
+  for (const correct of rightOptions) addQuestion(id, { correct: Number(correct) });
+  return { id };
+}
+
+/** The choices of some students in a quiz, a digit for each question. */
+const choicesOfStudents = ['23142', '23312', '22142', '23142', '13121', '23141'];
+/** Lets students take a quiz that has begun at `start`. */
+function fillSheets(quiz: number, start: number, students: readonly number[]) {
+  const questions = questionsOf({ id: quiz });
+  for (const [index, account] of students.entries()) {
+    const started = start + (index % 4) * minute;
+    const submitted = started + (12 + (index % 5)) * minute;
+    const sheet = store.add('test_sheet', { test: quiz, account, started, submitted });
+    const choices = [...choicesOfStudents[index % choicesOfStudents.length]!];
+    for (const [questionIndex, option] of choices.entries())
+      store.addWithoutId('test_choice', { sheet, question: questions[questionIndex]!.id, option: Number(option) });
+  }
+}
+
 export function fillTests({ summit }: DemoBranches) {
   const subjectId = (name: string) =>
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
+  const physics = subjectId('Physics');
+  const mathematics = subjectId('Mathematics');
   const lena = accountOf('Lena', summit, roles.student);
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
-  /** A test of a chapter also has the chapter's id, and the `minutes` that it should take. */
-  const addQuiz = (
-    title: string,
-    text: string,
-    questions: string,
-    { minutes = null, chapter }: { minutes?: number | null; chapter?: number } = {},
-  ) => {
-    const fields = { title, text, options: 4, reveal: answersShown.atOnce, minutes };
-    const id = addTest(subjectId('Physics'), 'quiz', fields, chapter);
-    for (const line of questions.trim().split('\n')) {
-      const [asked, ...options] = line.split(' | ');
-      // The options of a test are counted from 1.
-      const correct = options.findIndex(option => option.startsWith('*')) + 1;
-      addQuestion(id, { text: asked!, options: options.map(option => option.replace('*', '')), correct });
-    }
-    return { id };
-  };
-  /** Adds an answer sheet for a printed paper. `rightOptions` has a digit for each of its questions, "2143". */
-  const addSheet = (title: string, text: string, rightOptions: string) => {
-    const fields = { title, text, options: 4, reveal: answersShown.byHand, minutes: null };
-    const id = addTest(subjectId('Mathematics'), 'sheet', fields);
-    for (const correct of rightOptions) addQuestion(id, { correct: Number(correct) });
-    return { id };
-  };
   // Tests begin on full minutes.
   const thisMinute = Math.floor(now() / minute) * minute;
 
-  const motionQuiz = addQuiz('Motion, quick quiz', 'Five questions about motion in a straight line.', motion);
+  const motionQuiz = addQuiz(physics, {
+    title: 'Motion, quick quiz',
+    text: 'Five questions about motion in a straight line.',
+    questions: motion,
+  });
   const motionStart = thisMinute - 6 * day;
-  const finishedTest = schedule(motionQuiz, section, motionStart, motionStart + 30 * minute);
-  const questions = questionsOf({ id: finishedTest });
+  const finishedQuiz = schedule(motionQuiz, section, motionStart, motionStart + 30 * minute);
   const classmates = store.all<{ account: number }>(
     'select account from enrolment where section = ? and account <> ? and ended = 0 order by account',
     section,
     lena,
   );
-  // Each text has the choices of one student, a digit for each question. The last student of the batch did not take
-  // part.
-  const choices = ['23142', '23312', '22142', '23142', '13121', '23141'];
-  const takers = [{ account: lena }, ...classmates.slice(0, -1)];
-  for (const [takerIndex, { account }] of takers.entries()) {
-    const started = motionStart + (takerIndex % 4) * minute;
-    const sheet = store.add('test_sheet', {
-      test: finishedTest,
-      account,
-      started,
-      submitted: started + (12 + (takerIndex % 5)) * minute,
-    });
-    const chosen = [...choices[takerIndex % choices.length]!];
-    for (const [index, option] of chosen.entries())
-      store.addWithoutId('test_choice', { sheet, question: questions[index]!.id, option: Number(option) });
-  }
+  // The last student of the batch did not take part.
+  fillSheets(finishedQuiz, motionStart, [lena, ...classmates.slice(0, -1).map(({ account }) => account)]);
 
   // The next two tests run for a month, so that people who try the demo can take them.
-  const forcesQuiz = addQuiz(
-    'Laws of motion',
-    'Read each question twice. You see the right answers when you submit.',
-    forces,
-  );
+  const forcesQuiz = addQuiz(physics, {
+    title: 'Laws of motion',
+    text: 'Read each question twice. You see the right answers when you submit.',
+    questions: forces,
+  });
   schedule(forcesQuiz, section, thisMinute - day, thisMinute + 30 * day);
-  const functionsSheet = addSheet('Functions, paper 2', 'Mark here what you chose on the printed paper.', '2143214321');
+  const functionsSheet = addSheet(mathematics, {
+    title: 'Functions, paper 2',
+    text: 'Mark here what you chose on the printed paper.',
+    rightOptions: '2143214321',
+  });
   schedule(functionsSheet, section, thisMinute - day, thisMinute + 30 * day);
   // The next two tests are not scheduled yet.
-  addQuiz('Forces, second try', 'The same laws, for those who want to try again.', forces);
-  addSheet('Sets, paper 1', 'Ten questions on paper, one answer each.', '1234123412');
+  addQuiz(physics, {
+    title: 'Forces, second try',
+    text: 'The same laws, for those who want to try again.',
+    questions: forces,
+  });
+  addSheet(mathematics, {
+    title: 'Sets, paper 1',
+    text: 'Ten questions on paper, one answer each.',
+    rightOptions: '1234123412',
+  });
   const chapter = store.one<{ id: number }>(
     "select id from chapter where learning_subject = ? and name = 'Work and Energy'",
-    subjectId('Physics'),
-  )!;
-  const chapterQuiz = addQuiz('Work or no work?', 'Three questions, whenever you like.', energy, {
+    physics,
+  )!.id;
+  const chapterQuiz = addQuiz(physics, {
+    title: 'Work or no work?',
+    text: 'Three questions, whenever you like.',
+    questions: energy,
     minutes: 10,
-    chapter: chapter.id,
+    chapter,
   });
   schedule(chapterQuiz, section, thisMinute - day, noEnd);
 }

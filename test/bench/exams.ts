@@ -77,6 +77,13 @@ interface Figures {
 }
 type SignIn = ReturnType<typeof enrolAll>['signIns'][number];
 
+/** Sends a call once, and returns the result from the server's answer. */
+async function send(address: string, request: { headers: Record<string, string>; body: string }) {
+  const reply = await fetch(address, { ...request, method: 'POST', signal: AbortSignal.timeout(20_000) });
+  const [answer] = decodeReply(await reply.text(), 0).answers;
+  if (!answer || !('result' in answer)) throw new Error(answer?.error.message);
+  return answer.result;
+}
 /** Makes the calls of one student's phone: it sends the same call with the same key until the server answers. */
 function connectPhone(url: string, { session, accountKey }: SignIn, figures: Figures) {
   async function call(path: string, service: string, method: string, args: unknown[]) {
@@ -90,14 +97,12 @@ function connectPhone(url: string, { session, accountKey }: SignIn, figures: Fig
     for (let tries = 0; ; tries++) {
       try {
         const began = performance.now();
-        const reply = await fetch(address, { method: 'POST', headers, body, signal: AbortSignal.timeout(20_000) });
-        const [answer] = decodeReply(await reply.text(), 0).answers;
-        if (!answer || !('result' in answer)) throw new Error(answer?.error.message);
+        const result = await send(address, { headers, body });
         if (method === sittingService.methods.saveAnswer.wire) {
           if (tries) figures.repeated++;
           else figures.saveTimes.push(performance.now() - began);
         }
-        return answer.result;
+        return result;
       } catch (error) {
         // The restart takes a few seconds. After half a minute something else must be wrong.
         if (tries > 60) throw error;
