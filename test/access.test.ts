@@ -1,6 +1,6 @@
 /** Stories of people who use the app with a keyboard or a screen reader. */
 import { AxeBuilder } from '@axe-core/playwright';
-import { expect, type Person, people, test } from './fixture.ts';
+import { expect, groupRow, type Person, people, test } from './fixture.ts';
 
 /**
  * How long a new screen takes to slide in. Presses of the back key (here Escape) that follow each other more quickly
@@ -38,7 +38,7 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
     expect.soft(await accessFaults(asha), caption).toEqual([]);
   }
   const chat = await asha.go('Chat');
-  await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ }).first().click();
+  await groupRow(chat, '7 B').click();
   await chat.getByRole('list', { name: 'Messages' }).waitFor();
   await page.waitForTimeout(screenChangeMs);
   expect.soft(await accessFaults(asha), 'thread').toEqual([]);

@@ -2,7 +2,7 @@ import { chatCodes, commonCodes } from '../contract/codes.ts';
 import { orgTypes } from '../contract/records.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { decodeRequest, encodeReply } from '../contract/wire.ts';
-import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
+import { callsOf, type DemoPerson, expect, groupRow, type Person, people, test } from './fixture.ts';
 
 const service = (person: Person) => person.service(chatService);
 /** Calls for one group take its `key`. Sent messages, and the search for new ones, name groups by their `id`. */
@@ -37,12 +37,6 @@ async function chatOf(person: Person, { number, account }: DemoPerson) {
   return person.go('Chat');
 }
 type Module = Awaited<ReturnType<typeof chatOf>>;
-/** The row of the group whose name begins with these words. It also shows the last message and what is unread. */
-const card = (chat: Module, group: string) =>
-  chat
-    .getByRole('list', { name: 'Groups' })
-    .getByRole('button', { name: new RegExp(`^${group}`) })
-    .first();
 const thread = (chat: Module) => chat.getByRole('list', { name: 'Messages' });
 async function say(chat: Module, text: string) {
   await chat.getByRole('textbox', { name: 'Message' }).fill(text);
@@ -64,11 +58,11 @@ test('a teacher and two students talk, and each sees only the messages for them'
     chatOf(nina, people.nina),
   ]);
   // The group has messages of the demo. Meera wrote the last one, but students' messages are shown only to teachers.
-  await card(ravisChat, '7 B').click();
+  await groupRow(ravisChat, '7 B').click();
   await expect(thread(ravisChat).getByText('Sir, I finished it already')).toBeInViewport();
-  await card(meerasChat, '7 B').click();
-  await expect(card(ninasChat, '7 B')).toContainText('Bring a ruler');
-  const unreadBefore = Number(await card(ninasChat, '7 B').getByRole('img').innerText());
+  await groupRow(meerasChat, '7 B').click();
+  await expect(groupRow(ninasChat, '7 B')).toContainText('Bring a ruler');
+  const unreadBefore = Number(await groupRow(ninasChat, '7 B').getByRole('img').innerText());
 
   await say(meerasChat, 'I have a question');
   await expect(thread(ravisChat).getByText('I have a question')).toBeInViewport();
@@ -87,18 +81,18 @@ test('a teacher and two students talk, and each sees only the messages for them'
   );
 
   // Nina gets neither the question nor the reply, so only one message counts as unread.
-  await expect(card(ninasChat, '7 B')).toContainText('For all of you');
-  await expect(card(ninasChat, '7 B').getByRole('img')).toHaveText(String(unreadBefore + 1));
+  await expect(groupRow(ninasChat, '7 B')).toContainText('For all of you');
+  await expect(groupRow(ninasChat, '7 B').getByRole('img')).toHaveText(String(unreadBefore + 1));
   await nina.page.reload();
   await nina.open('Nina Paul');
   await nina.go('Chat');
-  await expect(card(ninasChat, '7 B').getByRole('img')).toHaveText(String(unreadBefore + 1));
-  await card(ninasChat, '7 B').click();
+  await expect(groupRow(ninasChat, '7 B').getByRole('img')).toHaveText(String(unreadBefore + 1));
+  await groupRow(ninasChat, '7 B').click();
   await expect(thread(ninasChat).getByText('For all of you')).toBeInViewport();
   await expect(thread(ninasChat).getByText('Only for you')).toBeHidden();
   await expect(thread(ninasChat).getByText('I have a question')).toBeHidden();
   await ninasChat.getByRole('button', { name: 'Back' }).click();
-  await expect(card(ninasChat, '7 B').getByRole('img')).toBeHidden();
+  await expect(groupRow(ninasChat, '7 B').getByRole('img')).toBeHidden();
 
   // The server refuses students everything that their page does not offer.
   const { id, key } = await groupNamed(nina, '7 B');
@@ -124,7 +118,7 @@ test('the chat stays usable while a reply of the server is slow and more message
   const ravi = await person();
   const isha = await person();
   const [ravisChat, ishasChat] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
-  await card(ishasChat, 'Staff').click();
+  await groupRow(ishasChat, 'Staff').click();
 
   // The calls with which Ravi's phone polls for new messages get no reply until `release` is called.
   let release = () => {};
@@ -144,11 +138,11 @@ test('the chat stays usable while a reply of the server is slow and more message
   // The page also polls every ten seconds. It must not do so while a poll is still without a reply.
   await ravi.page.waitForTimeout(11_000);
   expect(polls).toBe(1);
-  await card(ravisChat, '7 B').click();
+  await groupRow(ravisChat, '7 B').click();
   await expect(ravisChat.getByRole('heading', { name: '7 B' })).toBeVisible();
   await ravisChat.getByRole('button', { name: 'Back' }).click();
   release();
-  await expect(card(ravisChat, 'Staff')).toContainText('third');
+  await expect(groupRow(ravisChat, 'Staff')).toContainText('third');
 });
 
 test('what is written offline, during a restart and before a reload arrives once and in order', async ({
@@ -158,8 +152,8 @@ test('what is written offline, during a restart and before a reload arrives once
   const ravi = await person();
   const isha = await person();
   const [ravisChat, ishasChat] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
-  await card(ravisChat, 'Staff').click();
-  await card(ishasChat, 'Staff').click();
+  await groupRow(ravisChat, 'Staff').click();
+  await groupRow(ishasChat, 'Staff').click();
 
   // The server stores a message, but its reply is lost.
   await ravi.loseReply(callsOf(chatService, 'sendMessages'));
@@ -186,7 +180,7 @@ test('what is written offline, during a restart and before a reload arrives once
   await expect(thread(ishasChat).getByText('five')).toBeVisible();
   await say(ishasChat, 'six');
   await ravi.go('Chat');
-  await card(ravisChat, 'Staff').click();
+  await groupRow(ravisChat, 'Staff').click();
   await expect(thread(ravisChat).getByText('six')).toBeVisible();
   for (const chat of [ravisChat, ishasChat]) {
     await expect(thread(chat).getByRole('img', { name: 'Sending' })).toHaveCount(0);
@@ -198,13 +192,13 @@ test('a message that could not be sent goes out while another account is open', 
   const ravi = await person();
   const isha = await person();
   const [ravisChat, ishasChat] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
-  await card(ishasChat, 'Staff').click();
+  await groupRow(ishasChat, 'Staff').click();
   // Ravi's message fails to leave the phone until he has opened his account at Summit Classes.
   await ravi.page.route(callsOf(chatService, 'sendMessages'), route => route.abort());
-  await card(ravisChat, 'Staff').click();
+  await groupRow(ravisChat, 'Staff').click();
   await say(ravisChat, 'from the other school');
   await ravisChat.getByRole('button', { name: 'Back' }).click();
-  await expect(card(ravisChat, 'Staff').getByRole('img', { name: '1 not sent yet' })).toBeVisible();
+  await expect(groupRow(ravisChat, 'Staff').getByRole('img', { name: '1 not sent yet' })).toBeVisible();
   await ravi.go('Switch');
   await ravi.open(/Summit/);
   await ravi.page.unroute(callsOf(chatService, 'sendMessages'));
@@ -213,19 +207,19 @@ test('a message that could not be sent goes out while another account is open', 
   await ravi.go('Switch');
   await ravi.open(/Greenfield/);
   await ravi.go('Chat');
-  await expect(card(ravisChat, 'Staff')).toContainText('from the other school');
+  await expect(groupRow(ravisChat, 'Staff')).toContainText('from the other school');
   await expect(ravisChat.getByRole('img', { name: '1 not sent yet' })).toBeHidden();
 });
 
 test('older messages come while scrolling, without a jump', async ({ person }) => {
   const ravi = await person();
   const ravisChat = await chatOf(ravi, people.ravi);
-  await expect(card(ravisChat, 'Staff')).toBeVisible();
+  await expect(groupRow(ravisChat, 'Staff')).toBeVisible();
   const group = await groupNamed(ravi, 'Staff');
   const lines = Array.from({ length: 120 }, (_, index) => `line ${index + 1}\nof a message\nthat takes its room`);
   await service(ravi).sendMessages(messages(group.id, lines));
-  await expect(card(ravisChat, 'Staff')).toContainText('line 120');
-  await card(ravisChat, 'Staff').click();
+  await expect(groupRow(ravisChat, 'Staff')).toContainText('line 120');
+  await groupRow(ravisChat, 'Staff').click();
   const line = (number: number) => thread(ravisChat).getByText(`line ${number}\n`);
   // The thread opens with the newest 50 messages, so line 70 is not among them.
   await expect(line(120)).toBeInViewport();
@@ -254,7 +248,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await ravi.page.reload();
   await ravi.open(/Greenfield/);
   await ravi.go('Chat');
-  await card(ravisChat, 'Staff').click();
+  await groupRow(ravisChat, 'Staff').click();
   await ravisChat.getByRole('button', { name: 'Attach Files' }).click();
   await expect(box).toHaveValue('half a message');
 });
@@ -269,7 +263,7 @@ test('a very long message shows its beginning first, and is complete when it is 
     await service(ravi).sendMessages(messages(id, [book(name)]));
   }
   const chat = await ravi.go('Chat');
-  await card(chat, 'Staff').click();
+  await groupRow(chat, 'Staff').click();
   const last = thread(chat).getByRole('listitem').last();
   await expect(last).toContainText('Fourth begins.');
   const more = last.getByRole('button', { name: 'Read more' });
@@ -311,8 +305,8 @@ test('any text arrives as it was written, and a refused message can be sent agai
   const [ravisChat, ashasChat] = await Promise.all([chatOf(ravi, people.ravi), chatOf(asha, people.asha)]);
   // The clock of Ravi's phone is five hours slow. His messages still have to stand in their order among the others.
   await ravi.page.clock.install({ time: Date.now() - 5 * 3_600_000 });
-  await card(ashasChat, 'Staff').click();
-  await card(ravisChat, 'Staff').click();
+  await groupRow(ashasChat, 'Staff').click();
+  await groupRow(ravisChat, 'Staff').click();
   const written = [
     '<script>alert(1)</script>',
     '<img src=x onerror=alert(1)> a < b && c > d',
@@ -362,24 +356,24 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
     chatOf(dev, people.dev),
   ]);
   // Ravi doesn't belong to the group of 8 A until Asha adds him.
-  await expect(card(ravisChat, '8 A')).toBeHidden();
-  await card(ashasChat, '8 A').click();
+  await expect(groupRow(ravisChat, '8 A')).toBeHidden();
+  await groupRow(ashasChat, '8 A').click();
   await ashasChat.getByRole('button', { name: 'Add Participant' }).click();
   await ashasChat.getByRole('button', { name: 'Add Ravi Sen' }).click();
   await expect(ashasChat.getByRole('list', { name: 'Added Employee' })).toContainText('Ravi Sen');
-  await expect(card(ravisChat, '8 A')).toBeVisible();
+  await expect(groupRow(ravisChat, '8 A')).toBeVisible();
   await ashasChat.getByRole('button', { name: 'Back' }).click();
   await say(ashasChat, 'keep this');
   await say(ashasChat, 'drop this');
-  await expect(card(ravisChat, '8 A')).toContainText('drop this');
+  await expect(groupRow(ravisChat, '8 A')).toContainText('drop this');
   await ashasChat.getByRole('button', { name: 'Delete messages' }).click();
   await ashasChat.getByRole('button', { name: 'Select message' }).last().click();
   await ashasChat.getByRole('button', { name: 'Delete selected messages' }).click();
   await ashasChat.getByRole('button', { name: 'Yes' }).click();
   await expect(thread(ashasChat).getByText('drop this')).toBeHidden();
   await expect(thread(ashasChat).getByText('keep this')).toBeVisible();
-  await expect(card(ravisChat, '8 A')).toContainText('keep this');
-  await card(ravisChat, '8 A').click();
+  await expect(groupRow(ravisChat, '8 A')).toContainText('keep this');
+  await groupRow(ravisChat, '8 A').click();
   await expect(thread(ravisChat).getByRole('listitem').last()).toContainText('keep this');
   await ravisChat.getByRole('button', { name: 'Back' }).click();
 
@@ -412,14 +406,14 @@ test('a coaching institute reads and writes without a network', async ({ person 
   const lena = await person();
   const omar = await person();
   const [lenasChat, omarsChat] = await Promise.all([chatOf(lena, people.lena), chatOf(omar, people.omar)]);
-  await expect(card(lenasChat, 'Physics')).toContainText('The hall is closed');
-  await expect(card(omarsChat, 'Physics')).toContainText('The hall is closed');
-  await card(omarsChat, 'Physics').click();
+  await expect(groupRow(lenasChat, 'Physics')).toContainText('The hall is closed');
+  await expect(groupRow(omarsChat, 'Physics')).toContainText('The hall is closed');
+  await groupRow(omarsChat, 'Physics').click();
   await lena.page.context().setOffline(true);
   await lena.page.reload();
   await lena.open('Lena Voss');
   await lena.go('Chat');
-  await card(lenasChat, 'Physics').click();
+  await groupRow(lenasChat, 'Physics').click();
   await expect(thread(lenasChat).getByText('Welcome to the morning batch')).toBeAttached();
   await say(lenasChat, 'Is the hall open again?');
   await expect(thread(lenasChat).getByRole('img', { name: 'Sending' })).toBeVisible();
@@ -433,10 +427,10 @@ test('a coaching institute reads and writes without a network', async ({ person 
   await omarsChat.getByRole('button', { name: 'Yes' }).click();
   await expect(thread(omarsChat).getByRole('listitem')).toHaveCount(0);
   await omarsChat.getByRole('button', { name: 'Back' }).click();
-  await expect(card(omarsChat, 'Physics')).toContainText('No message in this group');
+  await expect(groupRow(omarsChat, 'Physics')).toContainText('No message in this group');
   await expect(thread(lenasChat).getByText('Welcome to the morning batch')).toBeAttached();
   await lena.page.context().setOffline(false);
   await expect(thread(lenasChat).getByRole('listitem')).toHaveCount(0);
   await lenasChat.getByRole('button', { name: 'Back' }).click();
-  await expect(card(lenasChat, 'Physics')).toContainText('No message in this group');
+  await expect(groupRow(lenasChat, 'Physics')).toContainText('No message in this group');
 });

@@ -3,7 +3,7 @@ import { courseService } from '../contract/services/courses.ts';
 import { enrolmentService } from '../contract/services/enrolments.ts';
 import { accountService } from '../contract/services/fees.ts';
 import { coachingSuggestionBox } from '../contract/services/suggestions.ts';
-import { callsOf, dayFrom, expect, farZone, type Person, people, test } from './fixture.ts';
+import { callsOf, clickOnTop, dayFrom, expect, farZone, type Person, people, test } from './fixture.ts';
 
 // The phone is in another time zone. Payments and lessons must still have the institute's date.
 test.use({ timezoneId: farZone });
@@ -14,7 +14,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
 }) => {
   const paul = await phone(people.paul);
   const home = await paul.go('Erp');
-  const back = () => home.getByRole('button', { name: 'Back', exact: true }).last().click();
+  const back = () => clickOnTop(home, 'Back');
   const tap = (name: string | RegExp) => home.getByRole('button', { name, exact: true }).click();
   const expectMessage = (text: string) => expect(paul.page.getByText(text)).toBeVisible();
   // The home of an institute without students shows a guide, in which the next step is marked as the current one.
@@ -170,7 +170,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByLabel('Subject').selectOption('Physics');
   await office.getByLabel('Starts at').fill('17:00');
   await office.getByLabel('Ends at').fill('18:00');
-  const back = () => office.getByRole('button', { name: 'Back', exact: true }).last().click();
+  const back = () => clickOnTop(office, 'Back');
   await back();
   await office.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await office.getByRole('button', { name: 'Add lesson' }).click();
@@ -412,7 +412,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
     await chat.getByRole('button', { name: 'Save' }).click();
     await expect(saved).toBeVisible();
     await expect(saved).toBeHidden();
-    await chat.getByRole('button', { name: 'Back', exact: true }).last().click();
+    await clickOnTop(chat, 'Back');
   }
   const home = await lena.go('Erp');
   await home.getByRole('button', { name: /Attendance: Last Absent on/ }).click();
@@ -441,12 +441,12 @@ test('a student of two batches of a course has an attendance in each, and takes 
   await student.getByRole('button', { name: 'Submit' }).click();
   await student.getByRole('button', { name: 'Yes' }).click();
   await expect(student.getByRole('button', { name: 'Submit' })).toHaveCount(0);
-  await student.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await clickOnTop(student, 'Back');
   await expect(student.getByRole('list', { name: 'Assignments' }).getByRole('listitem')).toHaveText([/Submitted/]);
   for (const assignment of await given.all()) {
     await assignment.click();
     // Behind the name are the rank and the marks.
     await expect(teacher.getByRole('row', { name: /Lena Voss/ })).toHaveText(/Lena Voss\s*1\s*1$/);
-    await teacher.getByRole('button', { name: 'Back', exact: true }).last().click();
+    await clickOnTop(teacher, 'Back');
   }
 });

@@ -39,6 +39,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   const isha = await person();
   const nina = await person();
   const [writer, reader] = await Promise.all([openShare(isha, people.isha), openShare(nina, people.nina)]);
+  // Each post of the club has a button with the club's name, which opens its page.
   await writer.getByRole('button', { name: 'Science Club' }).first().click();
   await writer.getByRole('button', { name: 'Write Something' }).click();
   await writer.getByRole('button', { name: 'Post', exact: true }).click();
@@ -222,6 +223,7 @@ test('only people with the right to manage pages find the buttons for that, and 
     // This page is withdrawn, so that only those who manage the pages still see it.
     await expect(share.getByRole('button', { name: 'Summer Camp' }).first()).toBeVisible({ visible: manages });
     await share.getByRole('button', { name: 'Library Corner' }).first().click();
+    // The feed, over which the page slides, has the post too.
     await share.getByText('Forty new books').last().waitFor();
     await expect(share.getByRole('button', { name: 'Write Something' })).toHaveCount(manages ? 1 : 0);
 

@@ -45,10 +45,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Options, Motors' }).click();
   await desk.getByRole('button', { name: 'UnPublish' }).click();
   await expect(desk.getByText('Not published')).toBeVisible();
-  await desk
-    .getByRole('button', { name: /Sensors/ })
-    .first()
-    .click();
+  await desk.getByRole('button', { name: /^Ch .*Sensors/ }).click();
 
   await desk.getByRole('button', { name: 'Add Topic' }).click();
   await desk.getByLabel('Add Topic').fill('Light');
@@ -64,10 +61,7 @@ test('a course is built from the phone and read in class, also without a network
   await ravi.open('Ravi Sen');
   await ravi.go('Learn');
   await desk.getByRole('button', { name: /^रोबोटिक्स/ }).click();
-  await desk
-    .getByRole('button', { name: /Sensors/ })
-    .first()
-    .click();
+  await desk.getByRole('button', { name: /^Ch .*Sensors/ }).click();
   await desk.getByRole('button', { name: 'Add Summary' }).click();
   await expect(desk.getByLabel('Heading')).toHaveValue('Eyes of a robot');
   await desk.getByLabel('Topic', { exact: true }).selectOption('Light');
@@ -154,7 +148,7 @@ test('a teacher who changes a summary after a colleague sees both texts, and cho
   const openHeat = async (person: typeof asha) => {
     const page = await person.go('Learn');
     await page.getByRole('button', { name: /^Science/ }).click();
-    await page.getByRole('button', { name: /Heat/ }).first().click();
+    await page.getByRole('button', { name: /^Ch .*Heat/ }).click();
     return page;
   };
   const office = await openHeat(asha);

@@ -3,17 +3,11 @@ import type { FrameLocator } from '@playwright/test';
 import { toStoredList } from '../contract/attachments.ts';
 import { dayLength } from '../contract/dates.ts';
 import { allMonths, examService, photoModule, sittingService } from '../contract/services/exams.ts';
-import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
+import { callsOf, clickOnTop, dayFrom, expect, openExams, type Person, people, test } from './fixture.ts';
 
-/** Opens the list of exams in the module "Learn". */
-async function openExams(person: Person) {
-  const learning = await person.go('Learn');
-  await learning.getByRole('button', { name: /^Assessment/ }).click();
-  return learning;
-}
 /** Functions that click a button of a page, and choose an option in one of its lists. */
 const controlsOf = (page: FrameLocator) => ({
-  click: (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click(),
+  click: (name: string | RegExp) => clickOnTop(page, name),
   choose: (name: string, label: string) => page.getByRole('combobox', { name, exact: true }).selectOption(label),
 });
 

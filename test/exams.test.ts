@@ -6,13 +6,8 @@ import { learningCodes } from '../contract/codes.ts';
 import { dayLength } from '../contract/dates.ts';
 import { noStem } from '../contract/paper.ts';
 import { allMonths, allSections, examService, sittingService } from '../contract/services/exams.ts';
-import { callsOf, dayFrom, expect, Person, people, signInAtDesk, test } from './fixture.ts';
+import { callsOf, clickOnTop, dayFrom, expect, openExams, Person, people, signInAtDesk, test } from './fixture.ts';
 
-async function openExams(person: Person) {
-  const learning = await person.go('Learn');
-  await learning.getByRole('button', { name: /^Assessment/ }).click();
-  return learning;
-}
 /** The name of the button that starts the demo's practice exam. */
 const startPractice = 'Start, Plants, practice - Science';
 /** How the server stores answers to the practice exam: as the number of the option, from 0. */
@@ -125,6 +120,7 @@ test('a student loses the network and the page in the middle of an exam, but no 
   await expect(examAgain.getByText('Mango tree')).toBeVisible();
   await examAgain.getByRole('button', { name: 'Edit Answer, Q3' }).click();
   await expect(examAgain.getByLabel('Answer', { exact: true })).toHaveValue('It lacks nitrogen');
+  // The paper, over which the answer's screen slides, says the same.
   await expect(examAgain.getByText('Kept on this phone').last()).toBeVisible();
   await examAgain.getByRole('button', { name: /^Retry/ }).waitFor();
   await server.start();
@@ -297,6 +293,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   // The cover and the instructions have a button "Continue" each.
   for (let step = 0; step < 2; step++) await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q4' }).click();
+  // The paper, over which the answer's screen slides, has a timer too.
   await expect(exam.getByRole('timer').last()).toHaveText(/^00:0\d:\d\d$/);
   let letUploadGo = () => {};
   const mayGo = new Promise<void>(done => {
@@ -447,7 +444,7 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   await expect(newPhone.page.getByText(/Ask your teacher/)).toBeVisible();
   const ravi = await phone(people.ravi);
   const learning = await ravi.go('Learn');
-  const click = (name: string | RegExp) => learning.getByRole('button', { name }).last().click();
+  const click = (name: string | RegExp) => clickOnTop(learning, name);
   const openAnswers = async () => {
     await click(/Plants, practice - Science/);
     // The list of exams, which is still there for a moment, has a filter "Class" too.

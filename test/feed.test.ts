@@ -10,7 +10,7 @@ import { driveService } from '../contract/services/drive.ts';
 import { feedService } from '../contract/services/feed.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { callsOf, dayFrom, expect, people, test } from './fixture.ts';
+import { callsOf, clickOnTop, dayFrom, expect, people, test } from './fixture.ts';
 
 /** What a notice to all students needs beside its text. */
 const toStudents = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
@@ -273,7 +273,7 @@ test('people can delete the files that they added to the drive, and no others', 
   await (await chooser).setFiles({ name: 'wrong.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByText('wrong.pdf')).toBeHidden();
-  await home.getByRole('button', { name: 'Back' }).last().click();
+  await clickOnTop(home, 'Back');
   await home.getByRole('button', { name: 'Forms and timetables', exact: true }).click();
   const remove = home.getByRole('button', { name: 'Delete wrong.pdf' });
   await remove.waitFor();

@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { test as base, expect, type Frame, type Page, type Route } from '@playwright/test';
+import { test as base, expect, type Frame, type FrameLocator, type Page, type Route } from '@playwright/test';
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
@@ -317,6 +317,31 @@ export function setClockToYearEnd({ url }: Server) {
  * 12 hours behind UTC, it is still yesterday until 17:30 in India. On Kiritimati it is tomorrow from 15:30 on.
  */
 export const farZone = indianTime().getUTCHours() < 16 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
+
+/**
+ * Clicks a button of the screen that is open. A screen stays visible for a moment while the next one slides over it, and
+ * may have a button of the same name, such as "Back". The last of these buttons is on the next screen.
+ */
+export const clickOnTop = (page: FrameLocator | Page, name: string | RegExp) =>
+  page
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .last()
+    .click();
+/**
+ * The row of a group, such as "7 B", in the chat's list. It also shows the last message and what is unread. The
+ * administrator's list has the group of the next school year too, "7 B (2027-28)", further below.
+ */
+export const groupRow = (chat: FrameLocator, group: string) =>
+  chat
+    .getByRole('list', { name: 'Groups' })
+    .getByRole('button', { name: new RegExp(`^${group}`) })
+    .first();
+/** Opens the list of exams in the module "Learn". */
+export async function openExams(person: Person) {
+  const learning = await person.go('Learn');
+  await learning.getByRole('button', { name: /^Assessment/ }).click();
+  return learning;
+}
 
 /** Signs in to the web edition. */
 export async function signInAtDesk(page: Page, server: Server, number: string) {

@@ -1,6 +1,6 @@
 import { cycleKind, meetingService } from '../contract/services/meetings.ts';
 import { ratingService } from '../contract/services/ratings.ts';
-import { callsOf, expect, people, test } from './fixture.ts';
+import { callsOf, clickOnTop, expect, people, test } from './fixture.ts';
 
 test('the office chooses the areas by which pupils are rated', async ({ phone }) => {
   const asha = await phone(people.asha);
@@ -32,7 +32,7 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
 }) => {
   const ravi = await phone(people.ravi);
   const chat = await ravi.go('Chat');
-  const press = (name: string) => chat.getByRole('button', { name, exact: true }).first().click();
+  const press = (name: string) => clickOnTop(chat, name);
   const openRatings = async () => {
     await press('Options, 7 B');
     await press('PTM');

@@ -62,7 +62,7 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   const storedIsha = async () => (await office.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
   const save = () => home.getByRole('button', { name: 'Save' }).click();
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
-  await home.getByRole('button', { name: 'Isha Nair' }).first().click();
+  await home.getByRole('button', { name: 'Isha Nair' }).click();
 
   // While Asha has the form open, a colleague changes the address. The call has to send all fields, but the server
   // saves only those that `changed` names.
@@ -116,7 +116,7 @@ test('a person who leaves the app while rights are being saved is told later tha
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
-  await home.getByRole('button', { name: 'Isha Nair' }).first().click();
+  await home.getByRole('button', { name: 'Isha Nair' }).click();
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await home.getByRole('checkbox', { name: 'Dues' }).click();
   // The call never gets a reply. Asha leaves the app while it is running.
@@ -140,7 +140,7 @@ test('a colleague who gets or loses a right sees the difference as soon as she r
   await expect(figures).toBeHidden();
 
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
-  await home.getByRole('button', { name: 'Isha Nair' }).first().click();
+  await home.getByRole('button', { name: 'Isha Nair' }).click();
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await expect(home.getByRole('checkbox', { name: 'Chat' })).toBeChecked();
   /** Asha gives Isha the right to see the students, or takes it back. Then Isha refreshes her home. */
@@ -182,7 +182,7 @@ test('a person who changes her phone number has to confirm it with a one-time pa
   const home = await asha.go('Erp');
   const openOwnDetails = async () => {
     await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
-    await home.getByRole('button', { name: 'Asha Rao' }).first().click();
+    await home.getByRole('button', { name: 'Asha Rao' }).click();
   };
   await openOwnDetails();
   const number = home.getByLabel('Ph No.');

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FrameLocator } from '@playwright/test';
 import { adding, communityService, noneOnPhone } from '../contract/services/community.ts';
-import { test as base, expect, Person, people, type Server, startServer } from './fixture.ts';
+import { test as base, expect, groupRow, Person, people, type Server, startServer } from './fixture.ts';
 import { startPostgres, whyNoPostgres } from './postgres.ts';
 
 type Database = Awaited<ReturnType<typeof startPostgres>>;
@@ -41,8 +41,6 @@ test('a teacher and a student on different servers chat, also after one of the s
   await Promise.all([ravi.open(/Greenfield/), nina.open('Nina Paul')]);
   const chats = await Promise.all(persons.map(person => person.go('Chat')));
   const [teacher, student] = chats as [FrameLocator, FrameLocator];
-  const groupRow = (chat: FrameLocator) =>
-    chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^7 B/ }).first();
   const send = async (chat: FrameLocator, text: string) => {
     await chat.getByRole('textbox', { name: 'Message' }).fill(text);
     await chat.getByRole('button', { name: 'Send', exact: true }).click();
@@ -54,11 +52,11 @@ test('a teacher and a student on different servers chat, also after one of the s
   async function sendWhileAway(sendersChat: FrameLocator, text: string, receiver: Person, receiversChat: FrameLocator) {
     await receiver.go('Share');
     await send(sendersChat, text);
-    await expect(groupRow(receiversChat)).toContainText(text);
+    await expect(groupRow(receiversChat, '7 B')).toContainText(text);
     await receiver.go('Chat');
-    await groupRow(receiversChat).click();
+    await groupRow(receiversChat, '7 B').click();
   }
-  await groupRow(teacher).click();
+  await groupRow(teacher, '7 B').click();
   await sendWhileAway(teacher, 'The bus leaves at eight', nina, student);
   await teacher.getByRole('button', { name: 'Back' }).click();
   await sendWhileAway(student, 'I shall be there', ravi, teacher);

@@ -362,6 +362,7 @@ test('a double tap on "Post" posts once, and its second tap doesn\'t press what 
   await isha.signIn(people.isha.number);
   await isha.open('Isha Nair');
   const share = await isha.go('Share');
+  // Each post of the club has a button with the club's name, which opens its page.
   await share.getByRole('button', { name: 'Science Club' }).first().click();
   const cases = [
     { taps: 2, gapMs: 120, replyMs: 0 },

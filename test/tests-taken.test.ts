@@ -5,18 +5,14 @@
 import { learningCodes } from '../contract/codes.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { testBelongsTo, testService } from '../contract/services/tests.ts';
-import { callsOf, expect, Person, people, test } from './fixture.ts';
+import { callsOf, clickOnTop, expect, Person, people, test } from './fixture.ts';
 
 /** Opens the list of a student's tests in a subject, and returns what a student does there. */
 async function openTests(person: Person, subject: string) {
   const learning = await person.go('Learn');
   await learning.getByRole('button', { name: subject }).click();
   await learning.getByRole('tab', { name: 'Assesment' }).click();
-  const tap = (name: string | RegExp) =>
-    learning
-      .getByRole('button', { name, exact: typeof name === 'string' })
-      .last()
-      .click();
+  const tap = (name: string | RegExp) => clickOnTop(learning, name);
   return {
     learning,
     tap,
@@ -179,7 +175,7 @@ test("a teacher writes a chapter's test; a student's time in it counts up, also 
 }) => {
   const openChapter = async (person: Person) => {
     const learning = await person.go('Learn');
-    const tap = (name: string | RegExp) => learning.getByRole('button', { name }).last().click();
+    const tap = (name: string | RegExp) => clickOnTop(learning, name);
     await tap(/^Physics/);
     await tap(/^Ch .*Motion/);
     return { learning, tap, testsTab: learning.getByRole('tab', { name: 'Assignment' }) };

@@ -4,14 +4,14 @@
  */
 import type { FrameLocator } from '@playwright/test';
 import { testService } from '../contract/services/tests.ts';
-import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
+import { callsOf, clickOnTop, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
 test('a teacher writes a quiz and an answer sheet, schedules them for a batch and sees who did best', async ({
   phone,
 }) => {
   const ravi = await phone(people.raviAtSummit);
   const learning = await ravi.go('Learn');
-  const click = (name: string | RegExp) => learning.getByRole('button', { name, exact: true }).first().click();
+  const click = (name: string | RegExp) => clickOnTop(learning, name);
   const tab = (name: string) => learning.getByRole('tab', { name, exact: true }).click();
   const choose = (name: string, label: string) => learning.getByRole('combobox', { name }).selectOption(label);
   const write = async (title: string, fillOtherFields = async () => {}) => {
@@ -117,7 +117,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await ravi.saveAndLoseReply(callsOf(testService, 'unschedule'), () => click('Yes'));
   await expect(learning.getByRole('button', { name: 'Add Rain' })).toBeVisible();
 
-  await click(/Motion, quick quiz/);
+  await click(/^Motion, quick quiz/);
   // The best student has five marks. A student who hasn't taken the quiz has a "-".
   const rows = learning.getByRole('row');
   await expect(rows.nth(1)).toContainText('5');
@@ -180,7 +180,7 @@ test("a chapter's test and its questions are saved once, even if replies are los
   const ravi = await phone(people.raviAtSummit);
   const secondPhone = await phone(people.raviAtSummit);
   const learning = ravi.module('Learn');
-  const tap = (name: string | RegExp, page = learning) => page.getByRole('button', { name }).last().click();
+  const tap = (name: string | RegExp, page = learning) => clickOnTop(page, name);
   /** Opens the list of the chapter's tests, and returns the page that has it. */
   async function openChapterTests(person: Person) {
     const page = await person.go('Learn');

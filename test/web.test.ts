@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { orgTypes } from '../contract/records.ts';
-import { expect, people, signInAtDesk, startServer, test } from './fixture.ts';
+import { clickOnTop, expect, groupRow, people, signInAtDesk, startServer, test } from './fixture.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
@@ -65,10 +65,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   const modules = page.getByRole('navigation', { name: 'Modules' });
   await modules.getByRole('button', { name: 'Erp' }).click();
   const erp = page.frameLocator('iframe[title="Erp"]');
-  await erp
-    .getByRole('button', { name: /Student$/ })
-    .first()
-    .click();
+  await erp.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Student' }).click();
   await erp.getByRole('button', { name: /7 - B/ }).click();
   const students = erp.getByRole('table', { name: 'Students' });
   await expect(students.getByRole('columnheader')).toHaveText([
@@ -99,7 +96,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   // A reload opens the student again, and "Back" still leads to the list.
   await page.reload();
   await expect(name).toHaveValue('Nina Paul');
-  await erp.getByRole('button', { name: 'Back' }).last().click();
+  await clickOnTop(erp, 'Back');
   await expect(students).toBeVisible();
 
   // A receipt opens beside the list of receipts. When it is cancelled, it closes and leaves the list.
@@ -121,11 +118,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   const chat = page.frameLocator('iframe[title="Chat"]');
   // The list of groups stays beside an open group, so the second one can be opened from it too.
   for (const group of ['7 B', 'Staff']) {
-    await chat
-      .getByRole('list', { name: 'Groups' })
-      .getByRole('button', { name: new RegExp(`^${group}`) })
-      .first()
-      .click();
+    await groupRow(chat, group).click();
     await expect(chat.getByRole('heading', { name: group, exact: true })).toBeVisible();
   }
 
@@ -152,10 +145,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
 
 test('a teacher enters marks and attendance with the keyboard', async ({ page, server }) => {
   await signInAtDesk(page, server, people.ravi.number);
-  await page
-    .getByRole('button', { name: /Greenfield/ })
-    .first()
-    .click();
+  await page.getByRole('button', { name: /Greenfield/ }).click();
   await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
   const chat = page.frameLocator('iframe[title="Chat"]');
   await chat.getByRole('button', { name: 'Options, 7 B' }).click();
@@ -190,17 +180,11 @@ test('a teacher enters marks and attendance with the keyboard', async ({ page, s
 
 test('two windows can each have another account open, also after a reload', async ({ page, server }) => {
   await signInAtDesk(page, server, people.ravi.number);
-  await page
-    .getByRole('button', { name: /Greenfield/ })
-    .first()
-    .click();
+  await page.getByRole('button', { name: /Greenfield/ }).click();
   await expect(page).toHaveURL(`${server.url}/school`);
   const other = await page.context().newPage();
   await other.goto(`${server.url}/switch`);
-  await other
-    .getByRole('button', { name: /Summit/ })
-    .first()
-    .click();
+  await other.getByRole('button', { name: /Summit/ }).click();
   await expect(other).toHaveURL(`${server.url}/coaching`);
   const deviceIds = new Set<string>();
   // The first window has its second turn after the other account was used.
@@ -208,10 +192,7 @@ test('two windows can each have another account open, also after a reload', asyn
     await window.reload();
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
     const chat = window.frameLocator('iframe[title="Chat"]');
-    const group = chat
-      .getByRole('list', { name: 'Groups' })
-      .getByRole('button', { name: window === page ? /^7 B/ : /^Staff/ });
-    await group.first().click();
+    await groupRow(chat, window === page ? '7 B' : 'Staff').click();
     await chat.getByRole('textbox', { name: 'Message' }).fill('From this window');
     await window.keyboard.press('Enter');
     const sent = chat.getByRole('listitem').filter({ hasText: 'From this window' }).last();
@@ -299,9 +280,9 @@ test('attached files survive a reload, and the browser asks before unsaved chang
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   const modules = page.getByRole('navigation', { name: 'Modules' });
   const chat = page.frameLocator('iframe[title="Chat"]');
-  const openAttachments = async (group: RegExp) => {
+  const openAttachments = async (group: string) => {
     await modules.getByRole('button', { name: 'Chat' }).click();
-    await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: group }).first().click();
+    await groupRow(chat, group).click();
     await chat.getByRole('heading', { name: group }).waitFor();
     await chat.getByRole('button', { name: 'Attach Files' }).click();
   };
@@ -311,19 +292,19 @@ test('attached files survive a reload, and the browser asks before unsaved chang
     await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(name) });
     await chat.getByRole('button', { name: `Remove ${name}` }).waitFor();
   };
-  await openAttachments(/^7 B/);
+  await openAttachments('7 B');
   await attach('One.txt');
   await page.reload();
   // The reload has opened the thread again.
   await chat.getByRole('heading', { name: /^7 B/ }).waitFor();
-  await openAttachments(/^Staff/);
+  await openAttachments('Staff');
   await attach('Two.txt');
-  await chat.getByRole('button', { name: 'Back' }).last().click();
-  await openAttachments(/^7 B/);
+  await clickOnTop(chat, 'Back');
+  await openAttachments('7 B');
   await chat.getByRole('button', { name: 'Remove One.txt' }).click();
   await page.reload();
   // Each thread keeps its own files: removing the file for 7 B has not removed the one for the staff.
-  await openAttachments(/^Staff/);
+  await openAttachments('Staff');
   await expect(chat.getByRole('button', { name: 'Remove Two.txt' })).toBeVisible();
 
   await modules.getByRole('button', { name: 'Erp' }).click();
@@ -364,11 +345,7 @@ test('texts and documents open in the page, and a file that could contain script
     await page.getByRole('button', { name: /Asha Rao/ }).click();
     await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
     const chat = page.frameLocator('iframe[title="Chat"]');
-    await chat
-      .getByRole('list', { name: 'Groups' })
-      .getByRole('button', { name: /^Staff/ })
-      .first()
-      .click();
+    await groupRow(chat, 'Staff').click();
     await chat.getByRole('button', { name: 'Attach Files' }).click();
     const choosing = page.waitForEvent('filechooser');
     await chat.getByRole('button', { name: 'Document' }).click();
@@ -438,7 +415,7 @@ test('one sign-in counts for sites on several hosts, and Log Out ends it on all 
   await page.context().route('**/properties.js*', route => route.fulfill({ body, contentType: 'text/javascript' }));
   await signInAtDesk(page, { ...server, url: siteAt('accounts') }, people.ravi.number);
   const openAccount = async (institute: RegExp) => {
-    await page.getByRole('button', { name: institute }).first().click();
+    await page.getByRole('button', { name: institute }).click();
     return page.getByRole('navigation', { name: 'Modules' });
   };
   await (await openAccount(/Greenfield/)).waitFor();

@@ -1,17 +1,13 @@
 /** Stories of the office that fills in the school's public website, and of people who visit it. */
 import { AxeBuilder } from '@axe-core/playwright';
 import { websiteService } from '../contract/services/website.ts';
-import { callsOf, expect, type Person, people, test } from './fixture.ts';
+import { callsOf, clickOnTop, expect, type Person, people, test } from './fixture.ts';
 
 /** Opens the website's editor, and returns functions for the steps of the stories. */
 async function openEditor(person: Person) {
   const home = await person.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
-  const tap = (name: string | RegExp) =>
-    home
-      .getByRole('button', { name, exact: typeof name === 'string' })
-      .first()
-      .click();
+  const tap = (name: string | RegExp) => clickOnTop(home, name);
   await tap('Website');
   return {
     home,

@@ -1,7 +1,7 @@
 /** Stories of the workbench: texts with emoji, files, recordings, raw calls, the local database and a questionnaire. */
 import { questionnaireService } from '../contract/services/questionnaire.ts';
 import config from '../playwright.config.ts';
-import { callsOf, expect, Person, people, type Server, test } from './fixture.ts';
+import { callsOf, clickOnTop, expect, groupRow, Person, people, type Server, test } from './fixture.ts';
 
 // The browser has a camera and a microphone that record a test picture and a tone.
 test.use({
@@ -14,8 +14,7 @@ test.use({
 /** Opens the workbench in a second window of the person, and taps the buttons with these names. */
 async function openWorkbench(person: Person, server: Server, ...names: (string | RegExp)[]) {
   const page = await person.page.context().newPage();
-  // A screen stays visible for a moment while the next one slides over it. The last button is on the next one.
-  const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+  const tap = (name: string | RegExp) => clickOnTop(page, name);
   await page.goto(`${server.url}/workbench`);
   for (const name of names) await tap(name);
   return { page, tap };
@@ -166,7 +165,7 @@ test('the office finds a student by name and sends her a message', async ({ phon
   await tap('Send');
   await expect(page.getByText('Sent Successfully')).toBeVisible();
   const chat = await asha.go('Chat');
-  await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ }).first().click();
+  await groupRow(chat, '7 B').click();
   const message = chat.getByRole('list', { name: 'Messages' }).getByRole('listitem').last();
   await expect(message).toContainText('Your form is at the office.');
   await expect(message).toContainText('Meera Das');
