@@ -1,8 +1,8 @@
 /** Measures the chat: opening a thread, typing and scrolling in a long one, and how fast a message arrives. */
-import { chromium, type Frame } from '@playwright/test';
+import { type Browser, chromium, type Frame } from '@playwright/test';
 import { chatService } from '../../contract/services/chat.ts';
 import config from '../../playwright.config.ts';
-import { type DemoPerson, Person, people, startServer } from '../fixture.ts';
+import { type DemoPerson, Person, people, type Server, startServer } from '../fixture.ts';
 import { median } from '../median.ts';
 
 /** Sends `count` messages to the staff group. Short texts are lengthened to `minLength` letters. */
@@ -93,72 +93,78 @@ async function longestFrameOnArrival(frame: Frame, text: string, send: () => Pro
   return longest;
 }
 
+/** Signs somebody in on a new phone and opens the chat. */
+async function openChat(browser: Browser, server: Server, { number, account }: DemoPerson) {
+  const context = await browser.newContext(config.use);
+  const person = new Person(await context.newPage(), server);
+  await person.signIn(number);
+  await person.open(account);
+  const chat = await person.go('Chat');
+  await chat.getByRole('button', { name: /^Staff/ }).waitFor();
+  return { person, chat, frame: person.frame('/chat/') };
+}
+type Chatter = Awaited<ReturnType<typeof openChat>>;
+
+/** Sends a message in the open thread, and returns the time of the tap on "Send". */
+async function send({ chat }: Chatter, text: string) {
+  await chat.getByRole('textbox', { name: 'Message' }).fill(text);
+  const tappedAt = Date.now();
+  await chat.getByRole('button', { name: 'Send', exact: true }).click();
+  return tappedAt;
+}
+/** The milliseconds from a tap on "Send" until the message is on the other's screen. Both have the same thread open. */
+async function timeDelivery(sender: Chatter, receiver: Chatter, text: string) {
+  const arrived = receiver.chat.getByRole('list', { name: 'Messages' }).getByText(text, { exact: true }).waitFor();
+  const sentAt = await send(sender, text);
+  await arrived;
+  return Date.now() - sentAt;
+}
+/** Scrolls up until `count` messages are drawn, and then down to the newest one again. */
+const drawMessages = (frame: Frame, count: number) =>
+  frame.evaluate(async count => {
+    const list = document.querySelector<HTMLElement>('.thread')!;
+    // A thread is scrolled from its end: 0 is at the newest message, and older messages are at negative numbers.
+    while (list.querySelectorAll('.message').length < count) {
+      list.scrollTop = -list.scrollHeight;
+      await new Promise(done => setTimeout(done, 50));
+    }
+    list.scrollTop = 0;
+    await new Promise(done => setTimeout(done, 1000));
+  }, count);
+
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   const server = await startServer();
   // Without these options every frame would last at least 17 ms, and a faster drawing would not show.
   const args = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
   const browser = await chromium.launch({ ...config.use?.launchOptions, args });
-  const enter = async ({ number, account }: DemoPerson) => {
-    const context = await browser.newContext(config.use);
-    const person = new Person(await context.newPage(), server);
-    await person.signIn(number);
-    await person.open(account);
-    const chat = await person.go('Chat');
-    await chat.getByRole('button', { name: /^Staff/ }).waitFor();
-    return { person, chat, frame: person.frame('/chat/') };
-  };
-  const ravi = await enter(people.ravi);
-  const isha = await enter(people.isha);
+  const ravi = await openChat(browser, server, people.ravi);
+  const isha = await openChat(browser, server, people.isha);
 
   const openings: number[] = [];
   for (let n = 0; n < 9; n++) {
     openings.push((await timeOpening(ravi.frame, '7 B')).reply);
     await ravi.chat.getByRole('button', { name: 'Back' }).click();
   }
+
   await isha.chat.getByRole('button', { name: /^Staff/ }).click();
   await ravi.chat.getByRole('button', { name: /^Staff/ }).click();
-
   const deliveries: number[] = [];
-  for (let n = 0; n < 15; n++) {
-    const text = `On its way ${n}`;
-    const arrived = isha.chat.getByRole('list', { name: 'Messages' }).getByText(text, { exact: true }).waitFor();
-    await ravi.chat.getByRole('textbox', { name: 'Message' }).fill(text);
-    const start = Date.now();
-    await ravi.chat.getByRole('button', { name: 'Send', exact: true }).click();
-    await arrived;
-    deliveries.push(Date.now() - start);
-  }
+  for (let n = 0; n < 15; n++) deliveries.push(await timeDelivery(ravi, isha, `On its way ${n}`));
 
   await ravi.chat.getByRole('button', { name: 'Back' }).click();
   await sendMany(isha.person, 1000);
-  /** Scrolls up until `count` messages are drawn, and then down to the newest one again. */
-  const drawMessages = (count: number) =>
-    ravi.frame.evaluate(async count => {
-      const list = document.querySelector<HTMLElement>('.thread')!;
-      // A thread is scrolled from its end: 0 is at the newest message, and older messages are at negative numbers.
-      while (list.querySelectorAll('.message').length < count) {
-        list.scrollTop = -list.scrollHeight;
-        await new Promise(done => setTimeout(done, 50));
-      }
-      list.scrollTop = 0;
-      await new Promise(done => setTimeout(done, 1000));
-    }, count);
   await ravi.chat.getByRole('button', { name: /^Staff/ }).click();
   await ravi.chat.getByRole('list', { name: 'Messages' }).getByText('Message 1000').waitFor();
-  await drawMessages(1000);
+  await drawMessages(ravi.frame, 1000);
   const typing = await longestFrame(ravi.frame, 'type');
   const scrolling = await longestFrame(ravi.frame, 'scroll');
 
   await sendMany(isha.person, 1000);
-  await drawMessages(2000);
+  await drawMessages(ravi.frame, 2000);
   const arrivals: number[] = [];
   for (let n = 0; n < 9; n++) {
     const text = `One more ${n}`;
-    const send = async () => {
-      await isha.chat.getByRole('textbox', { name: 'Message' }).fill(text);
-      await isha.chat.getByRole('button', { name: 'Send', exact: true }).click();
-    };
-    arrivals.push(await longestFrameOnArrival(ravi.frame, text, send));
+    arrivals.push(await longestFrameOnArrival(ravi.frame, text, () => send(isha, text)));
   }
 
   // A message can have up to 100,000 letters.
