@@ -153,29 +153,29 @@ async function composeShell(version: string) {
   return { body, scriptHashes };
 }
 
+/** Reads a file of the installed app. Undefined when the app is not installed or has no such file. */
+async function readFromApp(path: string, module: string, name: string) {
+  const version = (await liveRecord())?.modules[module];
+  if (!version) return undefined;
+  if (path === shellPage) return loadOnce(version, () => composeShell(version));
+  const isCached = module === shellFolder && /\.(js|css)$/.test(name);
+  const file = await (isCached ? shellText(version, name) : readVersion(version, name));
+  const body = file ?? (await readOldPart(module, name));
+  return body === undefined ? undefined : { body, scriptHashes: [] };
+}
 /** Serves a file of the installed app. The address of a page has no ".html": "chat/index". */
 async function fromDevice(event: FetchEvent, path: string) {
   const slash = path.indexOf('/');
-  const module = path.slice(0, slash);
-  const version = (await liveRecord())?.modules[module];
   const pathInModule = path.slice(slash + 1);
   const name = pathInModule.includes('.') ? pathInModule : `${pathInModule}.html`;
-  const extension = name.split('.').pop()!;
-  let body: BodyInit | undefined;
-  let scriptHashes: string[] = [];
-  if (version && path === shellPage) {
-    const page = await loadOnce(version, () => composeShell(version));
-    if (page) ({ body, scriptHashes } = page);
-  } else if (version) {
-    const isCached = module === shellFolder && ['js', 'css'].includes(extension);
-    body = await (isCached ? shellText(version, name) : readVersion(version, name));
-    body ??= await readOldPart(module, name);
-  }
-  if (body === undefined) {
+  const file = await readFromApp(path, path.slice(0, slash), name);
+  if (!file) {
     // The app is not installed, or the browser has deleted it. The start page installs it.
     if (event.request.mode === 'navigate' && event.request.destination === 'document') return fromCache(event, '/');
     return new Response('Not installed', { status: 404 });
   }
+  const { body, scriptHashes } = file;
+  const extension = name.split('.').pop()!;
   return new Response(body, {
     headers: {
       'Content-Type': contentTypes[extension] ?? 'application/octet-stream',
