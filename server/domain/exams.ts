@@ -66,8 +66,13 @@ export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
      order by e.starts, e.id`,
     { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...values },
   );
+/**
+ * Whether a part of "exam e" lies in a month. So a practice that runs from 20 March to 10 April is listed in both
+ * months. `monthSpan` returns the values `:from` and `:until`.
+ */
+export const isInMonthSql = 'e.starts < :until and e.ends > :from';
 export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof examStateLetters) =>
-  examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {
+  examsWhere(caller, `e.state = :state and ${isInMonthSql}`, {
     state: examStateLetters[state],
     ...monthSpan(day),
   });

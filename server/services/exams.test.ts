@@ -96,6 +96,21 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   );
 });
 
+test('staff and students find a long practice in each month in which it takes place', async () => {
+  // It begins today, on 15 June.
+  const exam = await addPublishable(ravi(), '7', { kind: 'practice', title: 'Long', endDay: '2026-07-10' });
+  await ravi().publishExam({ exam, published: true });
+  setClock(momentOf('2026-07-11', '12:00'));
+  const nina = actAs(demoPhones.nina).service(sittingService);
+  const isListed = async (month: string) => {
+    const lists = [await ravi().exams({ published: true, month }), await nina.givenExams({ over: true, month })];
+    return lists.map(({ exams }) => exams.some(({ title }) => title === 'Long'));
+  };
+  for (const month of ['2026-06-01', '2026-07-01']) assert.deepEqual(await isListed(month), [true, true], month);
+  for (const month of ['2026-05-01', '2026-08-01']) assert.deepEqual(await isListed(month), [false, false], month);
+  resetClock();
+});
+
 test('an exam is for all students of a class, or for chosen ones', async () => {
   const { key: exam } = await ravi().addExam(examFields());
   const { classes } = await ravi().classes({ exam });

@@ -13,7 +13,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
 import { originalOf, replacePhoto, saveAnswer, versionsOf } from '../domain/exam-answers.ts';
 import { answersOf, askForRecheck, type Result, resultOf, saveMarks } from '../domain/exam-marks.ts';
-import { type Exam, examsWhere, noteRevealed } from '../domain/exams.ts';
+import { type Exam, examsWhere, isInMonthSql, noteRevealed } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
 import { type ExamQuestion, hasOptions, paperFields, questionsOf, readMarks, sectionsOf } from '../domain/papers.ts';
@@ -94,8 +94,7 @@ function inOrderOfUrgency(examsByStart: readonly Exam[]) {
 /** `month` is any day of the month, "2027-04-01", or `allMonths`. */
 function pastExams(caller: Caller, month: string) {
   if (month === allMonths) return examsWhere(caller, 'e.ends <= :now', { now: now() });
-  const span = monthSpan(month);
-  return examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), ...span });
+  return examsWhere(caller, `e.ends <= :now and ${isInMonthSql}`, { now: now(), ...monthSpan(month) });
 }
 
 /** A student's row in the list from which a teacher opens the answers. */
