@@ -80,7 +80,7 @@ async function addHolidaysBefore({ id, name, starts, ends }: Awaited<ReturnType<
 const groupsOf = async (who: ActingPerson) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
 /** Finds a section by its title, as "7 B". */
 const findSection = async (title: string, session?: string) =>
-  (await asha(session).service(placeService).places({ list: 'used' })).places.find(
+  (await asha(session).service(placeService).places({ counts: 'waiting' })).places.find(
     ({ className, name }) => `${className} ${name}` === title,
   )!;
 /** Promotes a section, as "7 B" of one session to "8 B" of the next. */
@@ -182,7 +182,7 @@ test('a student who was admitted for the next year has a class from its first da
   const { id: first } = await sessions.addSession({ ...sessionOfYear(year, 'A'), copy: noCopy });
   await ella().service(classService).addClass(newClass);
   const { id: next } = await sessions.addSession({ ...sessionOfYear(year + 1, 'B'), copy: String(first) });
-  const [place] = (await ella(String(next)).service(placeService).places({ list: 'used' })).places;
+  const [place] = (await ella(String(next)).service(placeService).places({ counts: 'waiting' })).places;
   await admit(ella(String(next)), newStudent, place!);
   const asim = () => actAs(newStudent.phones);
   const sheet = async () => {
@@ -248,7 +248,7 @@ test('a student who still waits in last year’s class is found, counted and cha
   const readPages = async () => {
     const { waiting, figures } = await home();
     const { people } = await asha().service(profileService).search({ text: 'zara', session: '' });
-    const { places } = await asha().service(placeService).places({ list: 'used' });
+    const { places } = await asha().service(placeService).places({ counts: 'waiting' });
     // Last year's section is listed only while students wait there.
     const lastYearsSection = places.find(({ id, earlier }) => earlier && id === seven.id);
     const place = lastYearsSection?.id;
@@ -420,7 +420,7 @@ test('until the students are promoted, whoever opens an attendance sheet reads w
   const { id: first } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: noCopy });
   await ella().service(classService).addClass(newClass);
   const placeIn = async (session: number) =>
-    (await ella(String(session)).service(placeService).places({ list: 'used' })).places[0]!;
+    (await ella(String(session)).service(placeService).places({ counts: 'waiting' })).places[0]!;
   const classOne = await placeIn(first);
   await admit(ella(String(first)), newStudent, classOne);
   const people = ella(String(first)).service(peopleService);

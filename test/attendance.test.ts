@@ -177,7 +177,7 @@ test('a colleague can check in only near the school, and the office sees her tim
 test('two teachers mark absences in a class of forty at once, and neither save undoes the other', async ({ phone }) => {
   const [asha, ravi] = await Promise.all([phone(people.asha), phone(people.ravi)]);
   const office = asha.service(peopleService);
-  const { classId, id: place } = (await asha.service(placeService).places({ list: 'used' })).places.find(
+  const { classId, id: place } = (await asha.service(placeService).places({ counts: 'waiting' })).places.find(
     ({ className, name }) => `${className} ${name}` === '7 B',
   )!;
   const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];

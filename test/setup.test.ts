@@ -187,7 +187,7 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   await expect(asha.page.getByText('Nothing to save')).toBeVisible();
   // A colleague promotes class 7 A while it is still on Asha's screen. She then learns that it was promoted before.
   const placeIn = async (session: string, title: string) =>
-    (await asha.service(placeService, { session }).places({ list: 'used' })).places.find(
+    (await asha.service(placeService, { session }).places({ counts: 'waiting' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
     )!;
   const from = await placeIn(runningSession!.id, '7 A');

@@ -185,7 +185,7 @@ test("a chapter's test and its questions are saved once, even if replies are los
   async function openChapterTests(person: Person) {
     const page = await person.go('Learn');
     await tap(/^Physics/, page);
-    await tap(/^Ch .*Motion/, page);
+    await tap(/^Ch .*Laws of Motion/, page);
     await page.getByRole('tab', { name: 'Assignment' }).click();
     return page;
   }
@@ -241,7 +241,8 @@ test("a chapter's test and its questions are saved once, even if replies are los
   // The reply to the save is lost, and the questions can't be loaded after it either.
   await ravi.page.route(callsOf(testService, 'questions'), route => route.abort(), { times: 1 });
   await ravi.saveAndLoseReply(callsOf(testService, 'changeQuestion'), () => tap('Save'));
-  // The next save loads the questions first, and doesn't take the text of the lost save for a colleague's.
+  // The server has stored "What fals?", but the phone doesn't know that. Before the next save it loads the questions, and
+  // must not think that a colleague has written this text.
   await question.fill('What falls?');
   await tap('Save');
   await expect(learning.getByText('Saved', { exact: true })).toBeVisible();

@@ -21,15 +21,15 @@ interface Sheet {
   close(): void;
 }
 export function createScorePad({ state, activeRow, changeActiveRow, move, close }: Sheet) {
-  function typeDigit(digit: string, maximum: number, movesOnAbove = maximum) {
+  function typeDigit(digit: string, maximum: number, expectedMaximum = maximum) {
     const { cells, absent } = activeRow()!;
     const earlierDigits = state.beginsNumber || absent ? '' : cells[0];
     const value = Number(earlierDigits + digit);
     if (value > maximum) return say(`Maximum marks is ${maximum}`);
     changeActiveRow({ cells: [String(value)], absent: false });
     state.beginsNumber = false;
-    // With a maximum of 50, no digit can follow a "6", so the next person is chosen.
-    const takesNoMoreDigits = value === 0 || value * 10 > movesOnAbove;
+    // When 50 is the most that is expected, no digit can follow a "6", so the next person is chosen.
+    const takesNoMoreDigits = value === 0 || value * 10 > expectedMaximum;
     return takesNoMoreDigits ? move(1) : undefined;
   }
   function rate(area: number, rating: string) {
@@ -52,7 +52,7 @@ export function createScorePad({ state, activeRow, changeActiveRow, move, close 
     if ('grades' in pad)
       return html`<div class="keypad">${keyButtons(pad.grades.slice(0, mostGradeKeys), typeGrade)}</div>`;
     if ('maximum' in pad)
-      return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.movesOnAbove))}</div>`;
+      return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.expectedMaximum))}</div>`;
     return html`<div class="heads">${pad.ratedAreas.map(
       (name, area) => html`<div role="group" aria-label=${name}><small>${name}</small>
                 <span class="keypad">${keyButtons(ratings, rating => rate(area, rating))}</span></div>`,
@@ -66,7 +66,7 @@ export function createScorePad({ state, activeRow, changeActiveRow, move, close 
       if (key === 'ArrowDown') return () => move(1);
       if (isLocked(pad) || !state.isPadOpen) return undefined;
       if (key === 'Backspace') return clear;
-      if ('maximum' in pad && /^\d$/.test(key)) return () => typeDigit(key, pad.maximum, pad.movesOnAbove);
+      if ('maximum' in pad && /^\d$/.test(key)) return () => typeDigit(key, pad.maximum, pad.expectedMaximum);
       return undefined;
     },
     view(pad: OpenPad) {

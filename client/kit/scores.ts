@@ -10,14 +10,14 @@ export interface ScoreRow {
 /**
  * What can be typed as a score:
  * - numbers up to `maximum`. With a maximum of 50, the keypad goes on to the next person after a "6", because no digit
- *   can follow it. With `movesOnAbove` it goes on as if this were the maximum, as for the practical marks of an exam,
- *   which are lower than those of the whole exam;
+ *   can follow it. Where lower numbers are expected, as for the practical marks of an exam, `expectedMaximum` decides
+ *   when it goes on, but higher numbers up to `maximum` can still be typed;
  * - `grades`, each with a key;
  * - ratings from 1 to 5 for each of the `ratedAreas`;
  * - nothing, if the pad is a text. That text tells people why, when they tap a score (`isLocked`).
  */
 export type Pad =
-  | { maximum: number; movesOnAbove?: number }
+  | { maximum: number; expectedMaximum?: number }
   | { grades: readonly string[] }
   | { ratedAreas: readonly string[] }
   | string;

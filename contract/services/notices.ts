@@ -3,7 +3,10 @@ import { pageParams } from '../pages.ts';
 import { adds, as, reads, service, sets } from '../service.ts';
 
 export const noticeService = service('dwrCoachingOVService', {
-  /** The server ignores `title`. It also ignores the `ids` and `names` of the files, which are in `files` too. */
+  /**
+   * The server ignores `title`. It also ignores the `ids` and `names` of the files, which are in `files` too. The branch
+   * travels twice.
+   */
   addNotice: adds(
     'addNotice',
     'addNotice',

@@ -112,14 +112,14 @@ export const placeService = service(
   'dwrCoachingOVService',
   {
     /**
-     * The classes and sections of a session. `waiting` counts the students who were not promoted to a later session
-     * yet, and `promoted` is set when all of them were. In the list "all" every student counts as waiting, promoted or
-     * not. Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
+     * The classes and sections of a session. The column `waiting` counts the students who were not promoted to a later
+     * session yet, or all students when the caller sends `counts: 'everybody'`. `promoted` is set when nobody waits any
+     * more. Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
      */
     places: reads(
       'getStuLstBtch',
       ['students', 'addStudent', 'addSms', 'addFee', 'promotion'],
-      'list:used-1|all-2 $bid $otype $session',
+      'counts:waiting-1|everybody-2 $bid $otype $session',
       {
         places: 'schRes: className name id students# classId promoted:yes? waiting# earlier:yes?',
       },

@@ -70,7 +70,7 @@ export const cardsOf = (caller: Caller, groups: readonly Group[]) =>
   );
 
 /** A message that is to be stored. */
-export interface Draft {
+export interface NewMessage {
   group: Group;
   text: string;
   files: string;
@@ -82,7 +82,7 @@ export interface Draft {
  * Stores a message and returns its id. A message that the sender's device sends a second time, with the same local id,
  * is not stored again.
  */
-export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
+export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: NewMessage) {
   const storedBefore = localId
     ? store.one<{ id: number }>(
         'select id from chat_message where sender = ? and local_id = ?',

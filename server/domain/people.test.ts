@@ -22,7 +22,7 @@ const asha = () => actAs(demoPhones.asha);
 const people = (acting: ActingPerson) => acting.service(peopleService);
 /** Finds a section by its title, such as "7 A". */
 const placeNamed = async (acting: ActingPerson, title: string) => {
-  const { places } = await acting.service(placeService).places({ list: 'used' });
+  const { places } = await acting.service(placeService).places({ counts: 'waiting' });
   return places.find(({ className, name }) => `${className} ${name}`.trim() === title)!;
 };
 const studentsOf = async (acting: ActingPerson, title: string) =>
@@ -69,7 +69,7 @@ const newcomer = {
 };
 
 test('students are listed by section, also those whose class has none', async () => {
-  const { places } = await asha().service(placeService).places({ list: 'used' });
+  const { places } = await asha().service(placeService).places({ counts: 'waiting' });
   const listed = await Promise.all(places.map(({ id }) => people(asha()).students({ place: id })));
   assert.deepEqual(
     places.map(({ students }) => Number(students)),
@@ -195,7 +195,7 @@ test('a terminated student keeps all records, and has no account to open until t
     'Moved away',
   );
   assert.deepEqual(accountsOf(demoPhones.maya), []);
-  await assert.rejects(maya.service(placeService).places({ list: 'used' }), /open your account/);
+  await assert.rejects(maya.service(placeService).places({ counts: 'waiting' }), /open your account/);
   // Maya was admitted anew meanwhile. Taking her first account back would list her twice.
   const { id: to, classId } = await placeNamed(asha(), '7 A');
   const { key } = await people(asha()).admitStudent({
@@ -229,9 +229,9 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
   const { id } = await staff('Isha Nair');
   const isha = actAs(demoPhones.isha);
   const give = (acting: ActingPerson, access: string) => people(acting).changeRights({ member: id, access });
-  await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
+  await assert.rejects(isha.service(placeService).places({ counts: 'waiting' }), refused(commonCodes.notAllowed));
   await give(asha(), accessTo('students', 'colleagues'));
-  assert.ok((await isha.service(placeService).places({ list: 'used' })).places.length);
+  assert.ok((await isha.service(placeService).places({ counts: 'waiting' })).places.length);
   // Isha looks after staff now, but can't give herself or others more rights than she has.
   await assert.rejects(
     give(isha, accessTo('students', 'colleagues', 'earnings', 'expenses')),
@@ -271,7 +271,7 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
   }
   // "NA" means no rights at all.
   await give(asha(), 'NA');
-  await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
+  await assert.rejects(isha.service(placeService).places({ counts: 'waiting' }), refused(commonCodes.notAllowed));
 });
 
 test('colleagues change the number of somebody else only if they hold all rights of that person', async () => {

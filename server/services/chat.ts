@@ -26,13 +26,13 @@ import {
 } from '../domain/chat-members.ts';
 import {
   cardsOf,
-  type Draft,
   eraseAll,
   erasedSince,
   eraseMessages,
   type Message,
   messageByKey,
   messagesAfter,
+  type NewMessage,
   newestMessages,
   storeMessage,
 } from '../domain/chat-messages.ts';
@@ -100,7 +100,7 @@ const toWire = (message: Message): ChatMessage => ({
 });
 
 /** Students may only send text without files, and only to all of the group's staff. */
-const mayWrite = ({ student }: Caller, { files, addressee }: Draft) => !student || (!files && addressee === null);
+const mayWrite = ({ student }: Caller, { files, addressee }: NewMessage) => !student || (!files && addressee === null);
 
 const mayCallStudents = ({ admin, organisation }: Caller) => admin || rulesOf(organisation)['teachers call students'];
 
@@ -111,7 +111,7 @@ type SentLists = Record<'texts' | 'groups' | 'files' | 'devices' | 'localIds' | 
 /** Turns an empty entry of these lists into null. Pages also send such an entry as the text "null". */
 const textOrNull = (text: string | undefined) => (text && text !== 'null' ? text : null);
 /** Reads the message at one index of the lists, or returns why the call is refused. */
-function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refusal {
+function readNewMessage(caller: Caller, sent: SentLists, index: number): NewMessage | Refusal {
   const group = groupOf(caller, sent.groups[index]);
   if (!group) return noGroup;
   const text = sent.texts[index]!;
@@ -126,8 +126,8 @@ function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refu
   const localId = textOrNull(sent.localIds[index]);
   const device = sent.devices[index]!;
   // Pages that are installed separately send "0", because they have no local ids.
-  const draft = { group, text, files, addressee, device, localId: localId === '0' ? null : localId };
-  return mayWrite(caller, draft) ? draft : notAllowed;
+  const newMessage = { group, text, files, addressee, device, localId: localId === '0' ? null : localId };
+  return mayWrite(caller, newMessage) ? newMessage : notAllowed;
 }
 
 serve(chatService, {
@@ -193,15 +193,17 @@ serve(chatService, {
     const { texts, groups, files, devices, localIds, addressees } = sent;
     const haveSameLength = [groups, files, devices, localIds, addressees].every(list => list.length === texts.length);
     if (!texts.length || !haveSameLength) return invalid;
-    const drafts: Draft[] = [];
+    const newMessages: NewMessage[] = [];
     for (const index of texts.keys()) {
-      const draft = readDraft(caller, sent, index);
-      if (isRefusal(draft)) return draft;
-      drafts.push(draft);
+      const newMessage = readNewMessage(caller, sent, index);
+      if (isRefusal(newMessage)) return newMessage;
+      newMessages.push(newMessage);
     }
-    const ids = drafts.map(draft => storeMessage(caller, draft));
+    const ids = newMessages.map(newMessage => storeMessage(caller, newMessage));
     // Several messages to the same people cause only one notification.
-    const byAudience = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
+    const byAudience = new Map(
+      newMessages.map(newMessage => [`${newMessage.group.id} ${newMessage.addressee}`, newMessage]),
+    );
     for (const { group, addressee } of byAudience.values()) notifyGroup(group, caller, addressee, { isNew: true });
     return { ids, id: ids.at(-1)! };
   },

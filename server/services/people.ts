@@ -52,9 +52,9 @@ const placeRow = (place: ReturnType<typeof placesOf>[number]) => ({
   classId: place.class,
 });
 serve(placeService, {
-  places(caller, { list, session }) {
-    // Students are waiting until they have gone on to a later session. In the list "all", everybody counts as waiting.
-    const countWaiting = list !== 'all' && session ? waitingCounter(caller, session) : undefined;
+  places(caller, { counts, session }) {
+    // Students wait until they are promoted to a later session.
+    const countWaiting = counts === 'waiting' && session ? waitingCounter(caller, session) : undefined;
     const ofSession = placesOf(caller, session).map(place => {
       const waiting = countWaiting ? countWaiting(place) : place.students;
       const promoted = place.students > 0 && waiting === 0;

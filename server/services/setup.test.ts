@@ -291,7 +291,7 @@ test('students see a folder only if it is for their class, and staff only with t
 test('homework and files for a class reach its students in this branch, but not those in another branch', async () => {
   /** The administrator of the other branch. */
   const leela = actAs(demoPhones.leela);
-  const { places } = await leela.service(placeService).places({ list: 'used' });
+  const { places } = await leela.service(placeService).places({ counts: 'waiting' });
   /** Meera's brother, who uses the same phone number. The homework is given to his class, 10. */
   const kiran = () => actAs(demoPhones.meera, ({ className }) => className === '10');
   /** Students of the same two classes in the other branch. */
@@ -434,7 +434,7 @@ test('a section that is promoted twice moves and is charged only once', async ()
   const running = sessions[runningIndex]!;
   const previous = sessions[runningIndex + 1]!;
   const places = async (session: string) =>
-    (await actInSession(demoPhones.asha, session).service(placeService).places({ list: 'used' })).places;
+    (await actInSession(demoPhones.asha, session).service(placeService).places({ counts: 'waiting' })).places;
   const from = (await places(running.id)).find(({ id }) => id === meera().account.section)!;
   const to = (await places(next.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
@@ -471,7 +471,7 @@ test('a section that is promoted twice moves and is charged only once', async ()
 });
 
 test('an SMS can be sent to a whole class or to one of its sections', async () => {
-  const { places } = await asha().service(placeService).places({ list: 'used' });
+  const { places } = await asha().service(placeService).places({ counts: 'waiting' });
   const sections = places.filter(({ className, earlier }) => className === '7' && !earlier);
   /** Sends an SMS and returns how many people got it. */
   const send = async (audience: string, to: string) => {

@@ -27,11 +27,13 @@ const coaching = serviceOf(enrolmentService);
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
 /**
  * In a coaching institute, the list "used" leaves out batches that are over and never had students. A school has the
- * same places in both lists.
+ * same places in both lists, but in "used" it counts only students who were not promoted yet.
  */
 type PlaceList = 'used' | 'all';
-const readPlaces = (list: PlaceList, options?: CallOptions): Promise<{ places: Place[] }> =>
-  isSchool ? school.places({ list }, options) : coaching.places({ list }, options);
+function readPlaces(list: PlaceList, options?: CallOptions): Promise<{ places: Place[] }> {
+  if (!isSchool) return coaching.places({ list }, options);
+  return school.places({ counts: list === 'all' ? 'everybody' : 'waiting' }, options);
+}
 
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 

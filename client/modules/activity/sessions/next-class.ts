@@ -17,11 +17,11 @@ import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
 /**
- * Loads the places of an academic session. To those of the running session the server adds places of earlier ones, if
- * students still wait there. This screen lists these only under their own session.
+ * Loads the places of an academic session. For the running session, the server also sends places of earlier sessions
+ * that still have students to promote. They are left out here, because this screen lists them under their own session.
  */
 async function loadPlaces(session: string) {
-  const reply = await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { coversPage: true });
+  const reply = await ask(serviceOf(placeService, { session }).places({ counts: 'waiting' }), { coversPage: true });
   return reply?.places.filter(({ earlier }) => !earlier);
 }
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];

@@ -78,8 +78,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       const maximum = maximumOf(subject);
       // The keypad goes on to the next student when another digit would make the marks too large. For practical marks
       // that is sooner, because their maximum is lower than that of the whole exam.
-      const movesOnAbove = isPractical(subject) ? (ownMaxima.get(subject.id) ?? practicalMaximum) : maximum;
-      return { maximum, movesOnAbove };
+      const expectedMaximum = isPractical(subject) ? (ownMaxima.get(subject.id) ?? practicalMaximum) : maximum;
+      return { maximum, expectedMaximum };
     },
     save(subject, rows) {
       const marks = rows.map(row => marksOf(subject, row));
