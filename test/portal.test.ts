@@ -61,6 +61,10 @@ async function choosePassword(page: Page | FrameLocator, server: Server, number:
 
 test('an administrator writes to a colleague, and finds the portal locked after a reload', async ({ page, server }) => {
   await page.goto(`${server.url}/portal/login`);
+  await page.getByRole('button', { name: 'Sign In' }).click();
+  // The problem below an empty field has the colour of the field's border, not that of a hint.
+  const borderColour = await page.getByLabel('User id').evaluate(field => getComputedStyle(field).borderTopColor);
+  await expect(page.getByText('Can not be empty').first()).toHaveCSS('color', borderColour);
   await choosePassword(page, server, people.asha.number, 'Asha Rao');
   await page.getByRole('button', { name: 'Staff' }).click();
   await page.getByRole('button', { name: 'Ravi Sen' }).click();
