@@ -194,7 +194,7 @@ const fileRow = (received: Received, { inPlace, tools }: ShowOptions) => html`
         <small>${received.state === 'missing' ? 'File Not Found' : sizeText(received.file.size)}</small></span></button>
     ${transferButton(received)}${tools?.(received.file) ?? ''}</li>`;
 
-/** The row of a stored file in a composer: a recording plays, any other file opens. */
+/** The row of a file in a composer that is only on the server: a recording plays, any other file opens. */
 export function attachedRow({ id, name, size, duration }: Attachment, tools: () => unknown) {
   const received = receivedFile({ id, name, size, duration });
   return fileKind(name) === 'audio' ? audioRow(received, tools) : fileRow(received, { tools });

@@ -22,7 +22,7 @@ interface Composing extends Pick<ComposerSettings, 'module' | 'saved' | 'onEmpti
   /** Has to be called after every change: stores the draft. */
   remember(): void;
 }
-export function createFiles({ state, module, saved, onEmptied, remember }: Composing) {
+export function createFileList({ state, module, saved, onEmptied, remember }: Composing) {
   const inOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
   /** Whether the record of `saved` has the file. That record is saved after every change. */
   const isInSavedRecord = (item: Outgoing) => !!saved && item.state === 'sent';
@@ -47,8 +47,8 @@ export function createFiles({ state, module, saved, onEmptied, remember }: Compo
   async function restore(file: DraftFile) {
     const item = add(file.group, file.name);
     const isRestored = await restoreFile(item, file, module);
-    const isCopyGone = !isRestored && !item.removed;
-    if (isCopyGone) remove(item);
+    const isLost = !isRestored && !item.removed;
+    if (isLost) remove(item);
     else remember();
   }
 

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { type Attachment, toStoredList } from '../../contract/attachments.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
-import { createFiles } from './composer-files.ts';
+import { createFileList } from './composer-files.ts';
 import { createSources, type Source } from './composer-sources.ts';
 import { allSources, attachedLists, sourceButtons } from './composer-view.ts';
 import { entryOf, readDraft, writeDraft } from './drafts.ts';
@@ -92,9 +92,9 @@ export function createComposer(settings: ComposerSettings): Composer {
     hasUnsentChanges: !!textOfDraft,
   });
   const entry = entryOf(draft || crypto.randomUUID());
-  const files = createFiles({ ...settings, state, remember });
+  const fileList = createFileList({ ...settings, state, remember });
   const filesDraft = `${draft} files`;
-  if (draft) files.addFromDraft(readDraft(filesDraft));
+  if (draft) fileList.addFromDraft(readDraft(filesDraft));
 
   /** Called after every change. Stores text and files on the device, where this page finds them when it opens again. */
   function remember() {
@@ -102,7 +102,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     saved?.onChange();
     if (!draft) return;
     writeDraft(draft, state.text);
-    writeDraft(filesDraft, files.toDraftText());
+    writeDraft(filesDraft, fileList.toDraftText());
   }
   function write(text: string) {
     state.text = text;
@@ -128,7 +128,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     return state.items.length > maxFiles ? tooMany : lengthProblem(settings.maxText);
   }
 
-  const attach = createSources(files);
+  const attach = createSources(fileList);
   /** A composer that takes only photos has a single list, which needs no heading. */
   const hasHeadings = offered.includes('document');
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
@@ -149,10 +149,10 @@ export function createComposer(settings: ComposerSettings): Composer {
       return state.items.some(item => item.state === 'uploading' && !item.hasFailed);
     },
     get files() {
-      return files.inOrder().filter(item => item.state === 'sent');
+      return fileList.inOrder().filter(item => item.state === 'sent');
     },
     view: () => html`<div class="composer">${placeholder ? textBox() : ''}
-      ${attachedLists({ items: state.items, hasHeadings, remove: files.remove, retry: files.retry })}
+      ${attachedLists({ items: state.items, hasHeadings, remove: fileList.remove, retry: fileList.retry })}
       ${offered.length ? sourceButtons(offered, attach) : ''}</div>`,
     async attach(source) {
       await attach[source]();
@@ -160,7 +160,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     retry() {
       for (const item of state.items) {
-        if (item.state === 'stopped') void files.retry(item);
+        if (item.state === 'stopped') void fileList.retry(item);
       }
     },
     async isReady(areFieldsValid = () => true) {

@@ -71,8 +71,8 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
   const allForms = [form, ...otherForms];
   // In the web edition the button stands above this list, not at the foot of the screen.
   const hasButtonInForm = WEB && !!listBelow;
-  /** Called when a save has failed, or when the person has left before its end. */
-  async function keepUnsaved(sent: Values) {
+  /** Called when a save has failed, or when the person has left before its end. The values stay in the form. */
+  async function handleUnsaved(sent: Values) {
     if (lastSaveHadNoReply()) form.markUnconfirmed();
     // When the person has left and the save ends well all the same, the draft is not needed any more.
     if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(sent);
@@ -83,7 +83,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     // The form can be one tab of a larger screen, which is then the screen to close.
     const screenToClose = screenOnTop();
     const isSaved = await trackSave(save(form.read(), form));
-    if (!isSaved) return keepUnsaved(sent);
+    if (!isSaved) return handleUnsaved(sent);
     if (editsRecord) form.markSaved(sent);
     else form.reset(sent);
     const closes = typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave;

@@ -82,12 +82,12 @@ export function createPages<Row extends { id: string | number }, Counted extends
   }
   /** Reads a page anew, and returns false when it could not be loaded. */
   const refresh = (first = 1) => reading.read(() => readPage(first));
-  /** Reads the rows before or after those of the page `before`. Undefined when they could not be loaded. */
-  async function readNext(before: Page<Row, Counted>, direction: Turn): Promise<Page<Row, Counted> | undefined> {
+  /** Reads the page with the next newer or older rows. Undefined when it could not be loaded. */
+  async function readNext(current: Page<Row, Counted>, direction: Turn): Promise<Page<Row, Counted> | undefined> {
     const isNewer = direction === 'newer';
-    const first = isNewer ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
+    const first = isNewer ? Math.max(1, current.first - pageSize) : current.first + current.rows.length;
     /** The row on view next to which the wanted rows lie. */
-    const anchor = before.rows.at(isNewer ? 0 : -1)!;
+    const anchor = current.rows.at(isNewer ? 0 : -1)!;
     const reply = await ask(source.page({ direction, anchor: String(anchor.id), first }), callOptions());
     if (!reply) return undefined;
     const { rows } = reply;
@@ -95,13 +95,13 @@ export function createPages<Row extends { id: string | number }, Counted extends
     if (!rows.length) return readPage(1);
     const isShort = rows.length < pageSize;
     // If a colleague has deleted newer rows, fewer than ten may be left. The list then begins with them.
-    if (isNewer) return { ...before, rows, first: isShort ? 1 : first, isLastPage: false };
-    return { ...before, rows, first, isLastPage: isShort };
+    if (isNewer) return { ...current, rows, first: isShort ? 1 : first, isLastPage: false };
+    return { ...current, rows, first, isLastPage: isShort };
   }
   async function turnTo(direction: Turn) {
-    const before = reading.value;
-    if (!before?.rows.length) return refresh();
-    const turned = await reading.read(() => readNext(before, direction));
+    const current = reading.value;
+    if (!current?.rows.length) return refresh();
+    const turned = await reading.read(() => readNext(current, direction));
     if (!turned) return undefined;
     // People read a new page from its top.
     await drawn();

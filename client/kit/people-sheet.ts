@@ -56,7 +56,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   type Row = SheetRow<Box>;
   const allBoxes = Object.keys(boxes) as Box[];
   const ticks = createTicks(allBoxes);
-  const state = store({
+  const selection = store({
     /** The id of the person whose reason for being away is shown. */
     reasonOf: '',
     /** Row and column of the one box that the Tab key reaches: arrow keys lead to the others. */
@@ -67,7 +67,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     const step = arrowSteps[event.key];
     if (!step) return;
     const [down, right] = step;
-    const [row, column] = state.tabStop;
+    const [row, column] = selection.tabStop;
     const table = event.currentTarget as HTMLTableElement;
     const next = table.tBodies[0]!.rows[row + down]?.querySelectorAll<HTMLElement>('.box')[column + right];
     event.preventDefault();
@@ -75,7 +75,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   }
   function isTabStop(rowIndex: number, column: number) {
     const lastRow = ticks.state.rows!.length - 1;
-    return rowIndex === Math.min(state.tabStop[0], lastRow) && column === state.tabStop[1];
+    return rowIndex === Math.min(selection.tabStop[0], lastRow) && column === selection.tabStop[1];
   }
   function boxCell(row: Row, box: Box, rowIndex: number, column: number) {
     const ticked = isTicked(row, box);
@@ -89,7 +89,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     return html`<td role="cell"><button class="box ${locked ? 'is-locked' : ''} ${absent ? 'is-absent' : ''}" role="checkbox"
       aria-checked=${ticked} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
       tabindex=${isTabStop(rowIndex, column) ? 0 : -1} @focus=${() => {
-        state.tabStop = [rowIndex, column];
+        selection.tabStop = [rowIndex, column];
       }}
       @click=${() => ticks.tap(row, box)}><i>${mark()}</i></button></td>`;
   }
@@ -111,13 +111,13 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   });
   function awayList(rows: readonly Row[]) {
     const away = rows.filter(row => row.awayReason);
-    const chosen = away.find(({ id }) => id === state.reasonOf);
+    const chosen = away.find(({ id }) => id === selection.reasonOf);
     if (!away.length) return '';
     return html`<section class="sheet-away"><h2>Students on leave</h2>
       <div class="choices">${away.map(
         ({ id, name }) =>
           html`<button class="chip" aria-expanded=${id === chosen?.id} @click=${() => {
-            state.reasonOf = id === state.reasonOf ? '' : id;
+            selection.reasonOf = id === selection.reasonOf ? '' : id;
           }}>${name}</button>`,
       )}</div>
       ${chosen ? html`<p role="status">${chosen.awayReason}</p>` : ''}</section>`;
@@ -128,7 +128,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     /** Shows these rows, with the unsaved taps of the draft `name`. */
     fill(rows: readonly Row[] | undefined, name?: string) {
       ticks.fill(rows, name);
-      Object.assign(state, { reasonOf: '', tabStop: [0, 0] });
+      Object.assign(selection, { reasonOf: '', tabStop: [0, 0] });
     },
     view({ notice, boxes: shown = allBoxes, textColumns, earlierDays = {}, whenEmpty }: ViewOptions<Box> = {}) {
       const { rows } = ticks.state;

@@ -126,7 +126,7 @@ export async function restoreFile(file: Outgoing, draftFile: DraftFile, module: 
   return true;
 }
 
-/** Uploads the file. Returns whether the connection was lost, so that another try may succeed. */
+/** Uploads the file. Returns whether this has to be tried again, because the connection was lost. */
 async function tryToSend(file: Outgoing, module: string, isFirstTry: boolean) {
   if (!file.data || file.removed) return false;
   const uploadController = new AbortController();
@@ -163,7 +163,10 @@ const longestPauseMs = 60_000;
  */
 export async function send(file: Outgoing, module: string) {
   let pauseMs = firstPauseMs;
-  while (await tryToSend(file, module, pauseMs === firstPauseMs)) {
+  for (;;) {
+    const isFirstTry = pauseMs === firstPauseMs;
+    const needsAnotherTry = await tryToSend(file, module, isFirstTry);
+    if (!needsAnotherTry) return;
     // A tap on "Retry" begins another upload, which gets a new controller. Then the stopped one must not try again.
     const { uploadController } = file;
     const isStillStopped = () => file.uploadController === uploadController && !file.removed;
