@@ -117,16 +117,23 @@ export const slotsIn = ({ id }: Batch) =>
     'select id, weekday, subject, teacher, starts, ends from slot where section = ? order by weekday, starts, id',
     id,
   );
-export const addSlot = (
-  { id }: Batch,
-  slot: { weekday: number; subject: number; teacher: number; starts: string; ends: string },
-) =>
-  store.add('slot', {
-    section: id,
-    weekday: slot.weekday,
-    subject: slot.subject,
-    teacher: slot.teacher,
-    starts: slot.starts,
-    ends: slot.ends || null,
-  });
+interface NewSlot {
+  weekday: number;
+  subject: number;
+  teacher: number;
+  starts: string;
+  ends: string;
+}
+/** Whether the batch has the same lesson already: two colleagues may enter a timetable at once. */
+export const hasSlot = ({ id }: Batch, { weekday, subject, teacher, starts }: NewSlot) =>
+  !!store.one(
+    'select 1 from slot where section = ? and weekday = ? and subject = ? and teacher = ? and starts = ?',
+    id,
+    weekday,
+    subject,
+    teacher,
+    starts,
+  );
+export const addSlot = ({ id }: Batch, { ends, ...slot }: NewSlot) =>
+  store.add('slot', { section: id, ...slot, ends: ends || null });
 export const removeSlot = ({ id }: { id: number }) => store.run('delete from slot where id = ?', id);

@@ -208,6 +208,8 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
   assert.equal(await group(), undefined);
   const slots = [];
   for (const weekday of ['1', '2']) slots.push((await office.addSlot({ ...lesson, weekday })).id);
+  // A colleague who enters the same timetable adds no lesson twice.
+  await assert.rejects(office.addSlot({ ...lesson, weekday: '2' }), refused(activityCodes.duplicate));
   const { key } = (await group())!;
   const { members } = await chat.members({ branch: '', group: key, type: orgTypes.coaching, kind: 'class' });
   assert.ok(members.some(({ account }) => account === teacher));

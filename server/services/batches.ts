@@ -7,6 +7,7 @@ import {
   type BatchDetails,
   batchesOf,
   batchOf,
+  hasSlot,
   removeSlot,
   saveBatch,
   slotsIn,
@@ -16,6 +17,7 @@ import { withChanges } from '../domain/changes.ts';
 import { refreshGroups } from '../domain/chat-audience.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
 import { noLastDay, today } from '../domain/clock.ts';
+import { duplicate } from '../domain/names.ts';
 import { invalid, notAllowed } from '../domain/refusals.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
@@ -49,6 +51,7 @@ serve(batchService, {
   addSlot(caller, { weekday, subject, teacher, batch, starts, ends }) {
     if (subject.class !== batch.class || (ends && ends <= starts)) return invalid;
     const slot = { weekday: Number(weekday), subject: subject.id, teacher: teacher.id, starts, ends: ends ?? '' };
+    if (hasSlot(batch, slot)) return duplicate;
     const id = addSlot(batch, slot);
     refreshGroups(caller, teacher.id);
     return { id };
