@@ -75,7 +75,7 @@ function register(service: Service<unknown>, handlers: unknown) {
     const fullAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
     // A method that all institutes have must not share its name with one that only some of them have.
     const addressesByType = Object.values(orgTypes).map(type => `${address} ${type}`);
-    const conflictingAddresses = [address, ...(service.onlyFor ? [fullAddress] : addressesByType)];
+    const conflictingAddresses = service.onlyFor ? [address, fullAddress] : [address, ...addressesByType];
     if (conflictingAddresses.some(other => methodsByAddress.has(other)))
       throw new Error(`Two methods are called ${address}.`);
     methodsByAddress.set(fullAddress, {
@@ -170,7 +170,7 @@ function callerFinder(page: string, session: Session | undefined, login: string 
     if (isLookedUp) return caller;
     isLookedUp = true;
     caller = callerInWindow(page, session, login);
-    // After an exam, a phone that was offline has some minutes to send its answers. They begin with its first call.
+    // After an exam, a phone that was offline has some minutes for sending its answers, counted from its first call.
     if (caller) noteCallFrom(caller.device);
     return caller;
   };

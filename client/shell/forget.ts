@@ -26,7 +26,7 @@ const keptKeys = new Set<string>([
   keys.knownNumbers,
   keys.signInMark,
   keys.hasUnreportedLogOut,
-  // `logOut` has emptied this key. Separately installed pages find it empty after a Log Out, not removed.
+  // Separately installed pages expect that this key exists. So `logOut` empties it, and it is not removed here.
   keys.signedInNumber,
   keys.isForgetting,
 ]);
@@ -43,8 +43,8 @@ interface Photo {
   path: string;
 }
 /**
- * The exam answers whose photos were not uploaded, each with its photos. The answers themselves are in the table
- * `keptReplies`, beside papers. `name` is an answer's name in that table: "answer 12".
+ * The exam answers whose photos were not uploaded, each with its photos. Until they are, such an answer is not in the
+ * table `answers` but in `keptReplies`, which also has the papers. There its `name` is "answer 12".
  */
 const answersWithPhotos = () =>
   storage.keys().flatMap(key => {
@@ -117,7 +117,8 @@ async function forgetAll() {
 }
 
 function forgetKeys(unsentAnswers: AnswersWithPhotos) {
-  // In browsers that delete the database with the window, these answers are in `localStorage`, under these keys.
+  // Some phones' browsers delete the database when the window closes. There these answers are in `localStorage`, as
+  // "exmkept7 answer 12" for account 7.
   const answerKeys = new Set(unsentAnswers.map(({ account, name }) => `exmkept${account} ${name}`));
   for (const key of storage.keys()) {
     const isKept = keptKeys.has(key) || isUnsent(key) || photosKey.test(key) || answerKeys.has(key);

@@ -18,7 +18,7 @@ async function clearMediaFolder() {
 
 export async function prepareMediaFolders() {
   // Only the first start clears the folder, even if that fails: at the next one people's new files are there. So the mark
-  // is stored first. A "0" is the mark of an earlier version, whose first start could not clear the folder.
+  // is stored first. Earlier versions stored a "0" when their first start could not clear the folder. That counts as well.
   if (!storage.get(keys.mediaIsCleared)) {
     storage.set(keys.mediaIsCleared, '1');
     await clearMediaFolder();

@@ -5,7 +5,7 @@ import { topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { afterAll, authorNameSql, isPostVisibleSql, sqlValues, timeText } from './community.ts';
+import { authorNameSql, idAboveAll, isPostVisibleSql, sqlValues, timeText } from './community.ts';
 import { notify } from './push.ts';
 import { idOfKey, opaque } from './secrets.ts';
 
@@ -50,7 +50,7 @@ export function newsFor(
   const rows = store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
     `${newestSql('n.recipient = :account')} union all ${newestSql('n.organisation = :organisation')}
      order by id desc limit :most`,
-    { ...sqlValues(caller), after: idOf(after), before: idOf(before) || afterAll, most },
+    { ...sqlValues(caller), after: idOf(after), before: idOf(before) || idAboveAll, most },
   );
   return rows.map(row => ({
     id: String(row.id),

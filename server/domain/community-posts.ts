@@ -3,8 +3,8 @@ import type { PostRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import {
-  afterAll,
   authorNameSql,
+  idAboveAll,
   isPostVisibleSql,
   managesPagesIn,
   type Page,
@@ -77,8 +77,8 @@ export const postId = (key: string) => Number(idOfKey('post', key) ?? 0);
  * older posts follow them.
  */
 export function newestPosts(caller: Caller, newestOnPhone: string, least: number) {
-  // No post is newer than `afterAll`, so a phone without posts gets the newest ones, `least` in number.
-  const newestId = postId(newestOnPhone) || afterAll;
+  // For a phone without posts, this is an id above all others. No post then counts as newer, so it gets `least` posts.
+  const newestId = postId(newestOnPhone) || idAboveAll;
   return store
     .all<StoredPost>(
       `${postsSql} and page.active = 1 order by p.id desc
@@ -96,7 +96,7 @@ export function newestPosts(caller: Caller, newestOnPhone: string, least: number
  */
 export function olderPosts(caller: Caller, anchor: string | undefined, pages: readonly string[], most: number) {
   const ids = pages.map(key => Number(idOfKey('page', key) ?? 0));
-  const before = anchor === undefined ? afterAll : postId(anchor);
+  const before = anchor === undefined ? idAboveAll : postId(anchor);
   const namesPages = Number(ids.length > 0);
   return store
     .all<StoredPost>(
@@ -122,6 +122,7 @@ const findPost = (caller: Caller, key: string) =>
     ...sqlValues(caller),
     id: postId(key),
   });
+/** Returns a refusal when the post was deleted, and undefined when the caller may not see it. */
 export const postByKey = (caller: Caller, key: string) => findPost(caller, key) ?? refusalIfDeleted('post', key);
 /** A comment's id with its post. Undefined when the caller may not see the post. */
 export function commentByKey(caller: Caller, key: string) {

@@ -62,7 +62,7 @@ export const authorNameSql = nameOfSql('author');
 /** Whether a post `p` is for the caller's branch, or for all branches of the institute. */
 export const isPostVisibleSql = `p.organisation = :organisation and (p.branch is null or p.branch = :branch)`;
 /** Stands for an id after all others. A search for the records before it finds the newest ones. */
-export const afterAll = Number.MAX_SAFE_INTEGER;
+export const idAboveAll = Number.MAX_SAFE_INTEGER;
 
 const pagesSql = `
   select page.*, ${authorNameSql} author_name from community_page page left join account a on a.id = page.author

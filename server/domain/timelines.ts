@@ -4,7 +4,7 @@ import { type FileKind, fileKind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { afterAll, isPostVisibleSql, sqlValues } from './community.ts';
+import { idAboveAll, isPostVisibleSql, sqlValues } from './community.ts';
 import { postId, postRow, postsSql, type StoredPost } from './community-posts.ts';
 import { idOfKey, opaque } from './secrets.ts';
 
@@ -20,7 +20,7 @@ const isByPersonSql = 'p.author = :author and p.id < :before and (page.active = 
 const valuesFor = (caller: Caller, personKey: string, anchor: string, most: number) => ({
   ...sqlValues(caller),
   author: idOfKey('member', personKey) ?? null,
-  before: postId(anchor) || afterAll,
+  before: postId(anchor) || idAboveAll,
   most,
 });
 

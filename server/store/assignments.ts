@@ -12,7 +12,7 @@ create index assignment_of on assignment(author);
 create index assignment_file on assignment(material);
 create index assignment_by_class on assignment(class);
 -- The worksheet's file is kept as long as the assignment, also after it was deleted from its chapter.
-${watchFiles({ table: 'assignment', text: '(select link from material where id = new.material)' })}
+${watchFiles({ table: 'assignment', filesIn: '(select link from material where id = new.material)' })}
 -- "state" is "N" while the student has to answer, "S" when the answer is submitted, and "Y" when a teacher accepted it.
 -- If the teacher gives the answer back, the state is "N" again.
 -- "rating" and "comment" are the teacher's. The rating is 1 to 5, or 0 for none.

@@ -29,7 +29,7 @@ create index post_in on post(organisation, id);
 create index post_on on post(page, id);
 create index post_by_author on post(author);
 create index post_by_branch on post(branch) where branch is not null;
-${watchFiles({ table: 'post', text: "coalesce(new.files, '')" })}
+${watchFiles({ table: 'post', filesIn: "coalesce(new.files, '')" })}
 
 create table post_love(
   post integer not null references post on delete cascade, account integer not null references account on delete cascade,

@@ -58,7 +58,7 @@ create index material_link on material(link) where kind = 'F';
 create index material_by_source on material(source) where source is not null;
 create index material_by_account on material(account) where account is not null;
 -- The file of a removed row isn't in use any more.
-${watchFiles({ table: 'material', text: "case when new.kind = 'F' and new.removed = 0 then new.link else '' end" })}
+${watchFiles({ table: 'material', filesIn: "case when new.kind = 'F' and new.removed = 0 then new.link else '' end" })}
 create table material_topic(
   material integer not null references material on delete cascade,
   topic integer not null references topic on delete cascade, primary key (material, topic)) without rowid;

@@ -6,5 +6,5 @@ create table document(
   file text primary key references file, account integer not null references account on delete cascade,
   name text not null, type text not null, time integer not null);
 create index document_of on document(account);
-${watchFiles({ table: 'document', text: 'new.file', key: 'new.file' })}
+${watchFiles({ table: 'document', filesIn: 'new.file', rowKey: 'new.file' })}
 `;

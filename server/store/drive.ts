@@ -19,5 +19,5 @@ create table drive_file(
   id integer primary key, folder integer not null references drive_folder on delete cascade, file text not null,
   name text not null, size integer not null);
 create index drive_file_in on drive_file(folder);
-${watchFiles({ table: 'drive_file', text: 'new.file' })}
+${watchFiles({ table: 'drive_file', filesIn: 'new.file' })}
 `;

@@ -75,7 +75,7 @@ create table exam_answer(
   marks real, checked integer, remark text not null default '', recheck integer not null default 0,
   primary key (sheet, question)) without rowid;
 create index exam_answer_to on exam_answer(question);
-${watchFiles({ table: 'exam_answer', key: "new.sheet || ' ' || new.question" })}
+${watchFiles({ table: 'exam_answer', rowKey: "new.sheet || ' ' || new.question" })}
 -- Every version of an answer, the current one included.
 create table exam_version(
   id integer primary key, sheet integer not null references exam_sheet on delete cascade,
@@ -90,8 +90,8 @@ ${watchFiles({ table: 'exam_version' })}
 create table exam_photo(file text primary key, original text not null) without rowid;
 ${watchFiles({
   table: 'exam_photo',
-  text: "case when new.original <> new.file then new.original else '' end",
-  key: 'new.file',
+  filesIn: "case when new.original <> new.file then new.original else '' end",
+  rowKey: 'new.file',
 })}
 create trigger file_gone after delete on file for each row begin
 delete from exam_photo where file = old.id;

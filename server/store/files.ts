@@ -7,36 +7,36 @@
 interface TableWithFiles {
   table: string;
   /** SQL for the text that lists the ids of the files. */
-  text?: string;
+  filesIn?: string;
   /** SQL for the value that identifies a row within the table. */
-  key?: string;
+  rowKey?: string;
 }
 
 /**
  * Makes the triggers that keep `file_use` right whenever a row of a table is added, changed or deleted. Write it below
  * each table whose rows have attached files.
  */
-export const watchFiles = ({ table, text = 'new.files', key = 'new.id' }: TableWithFiles) => {
+export const watchFiles = ({ table, filesIn = 'new.files', rowKey = 'new.id' }: TableWithFiles) => {
   /** The same SQL for the row as it was before a change or deletion. */
   const ofOldRow = (sql: string) => sql.replaceAll('new.', 'old.');
-  const record = `'${table} ' || ${key}`;
+  const record = `'${table} ' || ${rowKey}`;
   // Splits a text as "f12@plan.pdf@2048@,f13@cup.jpg@512@," at each ",", and takes the id before the first "@" of each
   // item. The text can also be JSON with such lists in it, so quotes count as commas.
   // The "where true" is for SQLite, which can't read an "on conflict" after a query without a "where".
   const addUses = `
 insert into file_use(file, record) select file, record from (
   with recursive entry(record, item, rest) as (
-    select ${record}, '', replace(${text}, '"', ',') || ','
+    select ${record}, '', replace(${filesIn}, '"', ',') || ','
     union all
     select record, substr(rest, 1, instr(rest, ',') - 1), substr(rest, instr(rest, ',') + 1) from entry where rest <> '')
   select f.id file, e.record from entry e join file f on f.id = substr(e.item, 1, instr(e.item || '@', '@') - 1)
 ) found where true on conflict do nothing;`;
   const deleteUses = `delete from file_use where record = ${ofOldRow(record)};`;
   // Files that are read from another table don't change with the row.
-  const changes = text.startsWith('(select')
+  const changes = filesIn.startsWith('(select')
     ? ''
     : `
-create trigger ${table}_files_changed after update on ${table} for each row when (${text} <> ${ofOldRow(text)}) begin
+create trigger ${table}_files_changed after update on ${table} for each row when (${filesIn} <> ${ofOldRow(filesIn)}) begin
 ${deleteUses}${addUses}
 end;`;
   return `create trigger ${table}_files_added after insert on ${table} for each row begin${addUses}

@@ -19,7 +19,7 @@ create table account(
 create index account_of on account(person);
 create index account_in on account(branch, role);
 create index account_photo on account(photo) where photo is not null;
-${watchFiles({ table: 'account', text: "coalesce(new.photo, '')" })}
+${watchFiles({ table: 'account', filesIn: "coalesce(new.photo, '')" })}
 
 -- "other" is a second phone number.
 create table details(

@@ -9,7 +9,7 @@ create table promotion(
   everywhere integer not null default 0, colour integer not null, heading text not null, subheading text not null,
   summary text not null, published integer not null default 0, pictures text not null default '');
 create index promotion_of on promotion(branch);
-${watchFiles({ table: 'promotion', text: 'new.pictures' })}
+${watchFiles({ table: 'promotion', filesIn: 'new.pictures' })}
 create table promotion_detail(
   id integer primary key, promotion integer not null references promotion on delete cascade, heading text not null,
   text text not null);

@@ -9,7 +9,7 @@ create table website_part(
   texts text not null, primary key (branch, section, number)) without rowid;
 ${watchFiles({
   table: 'website_part',
-  text: 'new.texts',
-  key: "new.branch || ' ' || new.section || ' ' || new.number",
+  filesIn: 'new.texts',
+  rowKey: "new.branch || ' ' || new.section || ' ' || new.number",
 })}
 `;

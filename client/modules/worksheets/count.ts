@@ -11,23 +11,24 @@ import { play } from './sounds.ts';
 
 const starsInRound = 5;
 /**
- * A round lasts at least so many milliseconds from the loading of the page. For four seconds after "Play again", the
- * shell ignores the end of a round, because the page of the round before may still report it.
+ * For four seconds after "Play again", the shell ignores the end of a round, because the page of the round before may
+ * still report it. So this page reports none within so many milliseconds after it was loaded.
  */
 const shortestRound = 4000;
 /** The milliseconds for which the right answer stays on view before the next task. */
 const solvedTaskTime = 600;
 const level = Number(queryValue('level')) || 10;
-/** The highest number of apples in a task. */
-const highestSum = Math.max(2, Math.min(10, level));
 const isAdding = queryValue('mode') === 'add';
+/** When two groups are added, each has an apple. */
+const lowestSum = isAdding ? 2 : 1;
+/** The highest number of apples in a task. It is above the lowest, because no two tasks in a row have the same sum. */
+const highestSum = Math.max(lowestSum + 1, Math.min(10, level));
 /** A random number from 1 to `highest`. */
 const randomTo = (highest: number) => 1 + Math.floor(Math.random() * highest);
 
 function newTask(previousSum = 0) {
-  // No two tasks in a row have the same sum. When two groups are added, each has an apple, so the sum is at least 2.
   let sum = previousSum;
-  while (sum === previousSum) sum = isAdding ? 1 + randomTo(highestSum - 1) : randomTo(highestSum);
+  while (sum === previousSum) sum = lowestSum - 1 + randomTo(highestSum - lowestSum + 1);
   const first = isAdding ? randomTo(sum - 1) : sum;
   // The answers are four numbers in a row, such as 3, 4, 5, 6. The right one is among them, at a random position.
   const numbersBeforeSum = randomTo(4) - 1;
