@@ -86,7 +86,7 @@ const totals = (total: string, paid: string) => {
   )}</ul>`;
 };
 
-/** The calls for the receipts of a student, whom the office names. Without a student they are the signed-in one's own. */
+/** The calls that load a student's receipts for the office or, without `student`, those of the signed-in student. */
 const callsFor = (student: Student | undefined) =>
   student
     ? {

@@ -101,11 +101,10 @@ const notifyButton = (sections: readonly Section[]) => ({
   run: () => remind(sections),
 });
 
-const studentRow = ({
-  name,
-  idOrLastVisit: lastVisit,
-}: Student) => html`<li class="row"><span class="text"><b>${name}</b>
-  <small>${lastVisit ? `Last Login ${dateText(lastVisit)}` : 'Never signed in'}</small></span></li>`;
+function studentRow({ name, idOrLastVisit: lastVisit }: Student) {
+  const visitText = lastVisit ? `Last Login ${dateText(lastVisit)}` : 'Never signed in';
+  return html`<li class="row"><span class="text"><b>${name}</b> <small>${visitText}</small></span></li>`;
+}
 /** Opens the list of a section's students who have not signed in during the period. */
 async function openSection(section: Section) {
   const { key, name, students } = section;

@@ -137,7 +137,7 @@ function createStudentSheet(group: Group, { marksLate, save, ...options }: Sheet
   return {
     today,
     /** What the screens of both kinds of sheets have in common. */
-    screen: {
+    screenSettings: {
       hidesMenu: true,
       needsWholeWidth: true,
       purpose: () =>
@@ -165,7 +165,7 @@ async function takeClassAttendance(group: Group) {
   const load = () => server.classSheet(sheetParameters(group));
   const reply = await ask(load(), { coversPage: true });
   if (!reply) return;
-  const { today, screen, view } = createStudentSheet(group, {
+  const { today, screenSettings, view } = createStudentSheet(group, {
     marksLate: reply.marksLate,
     load,
     save: (parameters, isCorrection) =>
@@ -178,7 +178,7 @@ async function takeClassAttendance(group: Group) {
       }),
     isOnView: () => isOnTop(classScreen),
   });
-  const classScreen: Screen = { ...screen, title: `Att (${group.name})`, view };
+  const classScreen: Screen = { ...screenSettings, title: `Att (${group.name})`, view };
   today.show(reply);
   go(classScreen);
 }
@@ -203,7 +203,7 @@ async function takeSubjectAttendance(group: Group) {
   ]);
   const chosenSubject = () => choice.values.subject;
   const load = () => subjectAttendance.subjectSheet({ ...sheetParameters(group), subject: chosenSubject() });
-  const { today, screen, view } = createStudentSheet(group, {
+  const { today, screenSettings, view } = createStudentSheet(group, {
     marksLate: true,
     subject: chosenSubject,
     load,
@@ -231,7 +231,7 @@ async function takeSubjectAttendance(group: Group) {
     return state.hasLoadFailed ? notLoaded(loadChosen) : '';
   }
   const subjectScreen: Screen = {
-    ...screen,
+    ...screenSettings,
     title: group.name,
     view: () => html`<div class="form">${choice.fields()}</div>${sheetView()}`,
   };

@@ -32,7 +32,6 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   const reply = await ask(server.markedSubjects({ group, type, branch }), { coversPage: true });
   if (!reply) return;
   const { subjects, students, grades } = reply;
-  const { cellOf, marksOf } = markTexts(grades);
   const exam = readExamText(reply.exam);
   if (!exam) return say('No Active Exam exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
@@ -45,6 +44,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   const isPractical = ({ name }: MarkedSubject) => practicalMaximum > 0 && name.includes('Practical');
   const maximumOf = ({ id }: MarkedSubject) => ownMaxima.get(id) ?? theoryMaximum + practicalMaximum;
 
+  const { cellOf, marksOf } = markTexts(grades);
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam.id} ${placeId}`,
     title: exam.name,

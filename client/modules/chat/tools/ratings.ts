@@ -25,7 +25,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
   const areaNames = joinedAreas?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
-    // What was typed for other areas must not appear below these.
+    // If the office chooses other areas, ratings that were typed before must not appear under the new names.
     name: `ratings ${cycle.id} ${placeId} ${joinedAreas}`,
     title: cycle.name,
     unsavedName: `Ratings of ${name}`,

@@ -141,7 +141,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     const rows = scores.changedRows();
     if (!subject || !rows.length) return say('Nothing to save');
     const newest = await sheet.load(subject);
-    if (!newest || scores.warnOfColleagues(rows, newest)) return;
+    if (!newest) return;
+    // The person decides whether a second tap on "Save" replaces what colleagues have entered.
+    if (scores.warnOfColleagues(rows, newest)) return;
     scores.markSent(rows);
     if (!(await ask(sheet.save(subject, rows), { coversPage: true, successText: sheet.successText }))) return;
     scores.markSaved(rows);

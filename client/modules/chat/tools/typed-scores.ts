@@ -112,8 +112,9 @@ export function createTypedScores(
     },
     removeDraft: () => keepDraft([]),
     /**
-     * Compares the rows that are to be saved with the newest ones of the server. If colleagues have entered scores for
-     * the same students meanwhile, the person is told, and this returns true.
+     * Compares the rows that are to be saved with the newest ones of the server. Returns true if colleagues have entered
+     * scores for the same students meanwhile. The person is then told, and the sheet takes over the newest scores where
+     * the person has typed none.
      */
     warnOfColleagues(rows: readonly StudentRow[], newest: readonly SavedRow[]) {
       const entered = enteredByColleagues(newest, rows.map(toTypedRow));

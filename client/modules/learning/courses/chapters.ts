@@ -24,7 +24,7 @@ import { openChapter } from './lesson.ts';
 import { courses } from './server.ts';
 import { refreshSubjects, type Subject, titleOf } from './subjects.ts';
 
-/** What the tabs of a subject get, two of which list its tests. */
+/** A subject with its tests, as the tabs of its screen get it. */
 export interface SubjectTests {
   subject: Subject;
   /** The tests as last read. For a student these are the tests they were given, with their answers. */

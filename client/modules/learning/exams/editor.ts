@@ -41,7 +41,7 @@ const form = createForm([
 ]);
 /** The stored `total` of a section whose author has left this optional field empty. */
 const noTotal = '0';
-/** What the forms for a new and for an existing section have in common. On purpose, this includes the title. */
+/** What the forms for a new and for an existing section have in common. People know both by this title. */
 const common = { title: 'Add Section', form } as const;
 function addSection(paper: OpenPaper) {
   const { exam, reload } = paper;

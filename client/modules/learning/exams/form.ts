@@ -68,7 +68,7 @@ function moveEndDay(startDay: string) {
   if (!values.endDay || values.endDay === startDayBefore) values.endDay = startDay;
   startDayBefore = startDay;
 }
-/** What the forms for a new and for an existing exam have in common. On purpose, this includes the title. */
+/** What the forms for a new and for an existing exam have in common. People know both by this title. */
 const common = { title: 'Create Assessment', cssClass: 'exam-form', form } as const;
 
 /** The typed values as parameters of a call. */

@@ -7,8 +7,9 @@ export const namesIn = (list: string) => list.split(',').map(unescapeName);
 
 /** Stands between the name of a class and its section, "7 - A". */
 const separator = ' - ';
+type PlaceTexts = Pick<ExamRow, 'classIds' | 'places' | 'sections'>;
 /** The classes and sections that sit an exam. The `section` is empty for a class without sections. */
-export function placesOf({ classIds, places, sections }: Pick<ExamRow, 'classIds' | 'places' | 'sections'>) {
+export function placesOf({ classIds, places, sections }: PlaceTexts) {
   const ids = classIds.split(',');
   const names = namesIn(places);
   return readSections(sections).map(({ name }, index) => {
@@ -20,7 +21,7 @@ export function placesOf({ classIds, places, sections }: Pick<ExamRow, 'classIds
   });
 }
 /** Lists the sections of each class behind its name: "7 - A,B, 8 - A". */
-export function classLine(exam: Parameters<typeof placesOf>[0]) {
+export function classLine(exam: PlaceTexts) {
   const sectionsOfClass = new Map<string, string[]>();
   for (const { className, section } of placesOf(exam))
     sectionsOfClass.set(className, [...(sectionsOfClass.get(className) ?? []), section]);
