@@ -104,6 +104,8 @@ test('impossible marks are refused, and so is a teacher of another class', async
   await assert.rejects(save('Science Practical', 31), { message: 'Maximum marks is 30' });
   // Drawing is marked in grades, and no grade is worth 3 points.
   await assert.rejects(save('Drawing', 3), refused(commonCodes.withReason));
+  // The sheet sends an empty text for a grade that the institute has renamed since it was typed.
+  await assert.rejects(save('Drawing', ''), { message: 'There is no such grade' });
   await assert.rejects(save('English', 'all'), refused(commonCodes.withReason));
   await save('Drawing', 9);
   // A mark's id names the exam, the subject and the student. This one has a subject of another class.

@@ -1,32 +1,14 @@
 /** The sheet on which a teacher types the marks of a class in its active exam: numbers, or grades in some subjects. */
-import { type MarkedSubject, markService, noMark, readExamText } from '../../../../contract/services/marks.ts';
+import { type MarkedSubject, markService, readExamText } from '../../../../contract/services/marks.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import type { Group } from '../state.ts';
 import { noSubjects } from '../texts.ts';
+import { markTexts } from './mark-texts.ts';
 import { openScoreSheet } from './score-sheet.ts';
-import type { StudentRow } from './typed-scores.ts';
 
 const server = serviceOf(markService);
-const noMarkText = String(noMark);
-
-type SubjectReply = Awaited<ReturnType<typeof server.markedSubjects>>;
-/**
- * Turns marks into the texts of the sheet and back. In some subjects students get grades: the sheet shows the grade, but
- * the server stores its points.
- */
-const markTexts = (grades: SubjectReply['grades']) => ({
-  cellOf({ graded }: MarkedSubject, marks: string, absent: boolean) {
-    if (absent || marks === noMarkText) return '';
-    // If several grades have the same points, the last one counts, as in the results.
-    return graded ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
-  },
-  marksOf({ graded }: MarkedSubject, { cells: [cell], absent }: StudentRow) {
-    if (absent || !cell) return noMarkText;
-    return graded ? grades.find(({ grade }) => grade === cell)!.point : cell;
-  },
-});
 
 export async function enterMarks({ key: group, name, type, branch }: Group) {
   const reply = await ask(server.markedSubjects({ group, type, branch }), { coversPage: true });
