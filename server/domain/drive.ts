@@ -44,7 +44,9 @@ function canSee(caller: Caller, { id, branch, access, owner }: FolderRow) {
   if (access === 'staff') return !caller.student;
   if (access === 'owner') return false;
   // People who manage the drive see the folders of all classes. Otherwise they couldn't tell why a name is taken.
-  return holds(caller, 'drive') || !!store.one(`${classesSql} and c.id = ?`, id, caller.class);
+  if (holds(caller, 'drive')) return true;
+  // A coaching student can take several courses, and `caller.class` is only the newest.
+  return !!store.one(`${classesSql} and c.id in (select class from belongs where account = ?)`, id, caller.account);
 }
 
 const toDriveFolder = ({ id, parent, name, fileCount }: FolderRow): DriveFolder => ({

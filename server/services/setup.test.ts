@@ -288,6 +288,22 @@ test('students see a folder only if it is for their class, and staff only with t
   });
 });
 
+test('a student of two courses sees the folders of both', async () => {
+  const drive = actAs(demoPhones.omar).service(driveService);
+  const lena = actAs(demoPhones.lena);
+  const joined = store.one<{ id: number; class: number }>(
+    `select s.id, s.class from section s join class c on c.id = s.class where c.name = 'Foundation'`,
+  )!;
+  store.addWithoutId('enrolment', { account: Number(lena.account.id), class: joined.class, section: joined.id });
+  for (const [name, course] of Object.entries({ Maps: lena.account.class, Essays: String(joined.class) }))
+    await drive.addFolder({ name, access: 'classes', classes: [course] });
+  const { folders } = await lena.service(feedService).dashboard({ part: 'all' });
+  assert.deepEqual(
+    folders!.map(({ name }) => name).filter(name => /Maps|Essays/.test(name)),
+    ['Essays', 'Maps'],
+  );
+});
+
 test('homework and files for a class reach its students in this branch, but not those in another branch', async () => {
   /** The administrator of the other branch. */
   const leela = actAs(demoPhones.leela);
