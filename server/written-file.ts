@@ -16,9 +16,13 @@ export type ReadNode<T> = (node: Node | null | undefined, file: ParsedFile) => T
 type Fields = Record<string, ReadNode<unknown>>;
 export type ValuesOf<F extends Fields> = { [name in keyof F]: ReturnType<F[name]> };
 
+interface Fault {
+  line: number;
+  text: string;
+}
 /** The file that is being read, with the mistakes that were found so far. */
 export class ParsedFile {
-  readonly faults: { line: number; text: string }[] = [];
+  readonly faults: Fault[] = [];
   readonly #lines: LineCounter;
   constructor(lines: LineCounter) {
     this.#lines = lines;
@@ -82,6 +86,17 @@ export const withLine =
   <T>(read: ReadNode<T>): ReadNode<{ line: number; value: T }> =>
   (node, file) => ({ line: file.lineOf(node), value: read(node, file) });
 
+/**
+ * Reads the value of a name or field. If it is missing but needed, `fault` is reported: `read` could not say which value
+ * it is, nor in which line.
+ */
+function readPart<T>(read: ReadNode<T>, node: Node | null | undefined, file: ParsedFile, fault: Fault) {
+  const faultsBefore = file.faults.length;
+  const value = read(node, file);
+  if (!node && file.faults.length > faultsBefore) file.faults.splice(faultsBefore, Infinity, fault);
+  return value;
+}
+
 export interface Entry<T> {
   name: string;
   line: number;
@@ -98,14 +113,9 @@ export const namedEntries =
     }
     return node.items.map(({ key, value }) => {
       const entry = { name: name(key, file), line: file.lineOf(key) };
-      const faultsBefore = file.faults.length;
-      const result = read(value, file);
-      // In "{ Annual Fee: 3,000 }" the comma makes "000" a name of its own. `read` doesn't know its line.
-      if (!value) {
-        for (const fault of file.faults.slice(faultsBefore))
-          Object.assign(fault, { line: entry.line, text: `"${entry.name}" has no value.` });
-      }
-      return { ...entry, value: result };
+      // In "{ Annual Fee: 3,000 }" the comma ends the amount, and makes "000" a name without a value.
+      const fault = { line: entry.line, text: `"${entry.name}" has no value.` };
+      return { ...entry, value: readPart(read, value, file, fault) };
     });
   };
 /** A record with these fields. Each is a function that reads the field's value. */
@@ -122,14 +132,8 @@ export const record =
     } else if (!isMissing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
     return Object.fromEntries(
       Object.entries(fields).map(([field, read]) => {
-        const faultsBefore = file.faults.length;
-        const value = read(nodes[field], file);
-        // `read` knows neither the name nor the line of a missing field. The fault gets the line of the record.
-        if (!nodes[field]) {
-          for (const fault of file.faults.slice(faultsBefore))
-            Object.assign(fault, { line: file.lineOf(node), text: `"${field}" is missing.` });
-        }
-        return [field, value];
+        const fault = { line: file.lineOf(node), text: `"${field}" is missing.` };
+        return [field, readPart(read, nodes[field], file, fault)];
       }),
     ) as ValuesOf<F>;
   };

@@ -276,6 +276,8 @@ test('a file with mistakes changes nothing, and each mistake is reported with it
     faults('    new students:', '    every year: { Books: 3,000 }\n    new students:'),
     'Line 11: "000" has no value.',
   );
+  // A grade has several values, and all of them are missing here. That is one mistake.
+  assert.equal(faults('kind: school', 'kind: school\ngrades: { A1 }'), 'Line 5: "A1" has no value.');
   assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
   assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
   const asCoaching = school.replace('kind: school', 'kind: coaching').replace(/class prices:[\s\S]*(?=term)/, '');
