@@ -112,7 +112,7 @@ test('an account that the office has ended by mistake and taken back works again
   await expect(offline).toBeHidden();
 });
 
-test('the chat goes on after a tunnel, even if the first answer of the server is lost', async ({ phone }) => {
+test('the chat goes on after a tunnel, also if the server restarts and an answer is lost', async ({ phone }) => {
   const asha = await phone(people.asha);
   const nina = await phone(people.nina);
   const chat = await nina.go('Chat');
@@ -124,6 +124,8 @@ test('the chat goes on after a tunnel, even if the first answer of the server is
   await expect(offline).toBeVisible();
   // The phone signs its account in again as soon as it has a network.
   await network.route('**/School/admin/**', route => route.abort(), { times: 1 });
+  // The route that was added last answers first.
+  await network.route('**/School/admin/**', route => route.fulfill({ status: 502 }), { times: 1 });
   const lostAnswer = nina.page.waitForEvent('requestfailed', request => request.url().includes('/School/admin/'));
   await network.setOffline(false);
   await lostAnswer;

@@ -69,11 +69,13 @@ export const device = {
 
   /**
    * Opens a login address, which sets cookies. Returns all cookies and the text of the reply; undefined when the server
-   * refuses the login.
+   * refuses the login. Throws when there is no answer.
    */
   async signInAt(address: string): Promise<{ cookies: string; text: string } | undefined> {
     const signal = AbortSignal.timeout(30_000);
     const answer = await fetch(address, { credentials: 'include', cache: 'no-store', signal });
+    // A server that is just restarting has not refused the login.
+    if (answer.status >= 502) throw new Error(`The server answered ${answer.status}`);
     return answer.ok ? { cookies: document.cookie, text: await answer.text() } : undefined;
   },
 

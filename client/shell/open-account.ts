@@ -52,7 +52,7 @@ function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
   ].join('/');
 }
 
-/** "failed" means that the answer was lost, although the server can be reached. */
+/** "failed" means that there was no answer to the login, although the device has a network. */
 type Login = 'signed in' | 'offline' | 'refused' | 'failed';
 /** The sign-in that is on its way. A second sign-in of the same account waits for the same answer. */
 let signingIn: { id: string; answer: Promise<Login> } | undefined;
