@@ -66,7 +66,7 @@ export async function serveUploads(server: FastifyInstance, cookies: CookieNames
       // Phones read the id from a list with this name.
       return { fileIdListBean: [id] };
     } catch (error) {
-      return answerFailed(request.raw, reply, error as UploadError);
+      return reportFailure(request.raw, reply, error as UploadError);
     }
   });
 
@@ -97,7 +97,7 @@ function statusOf(error: UploadError, request: IncomingMessage) {
   return request.complete ? 500 : 400;
 }
 /** Tells the sender why an upload has failed. */
-async function answerFailed(request: IncomingMessage, reply: FastifyReply, error: UploadError) {
+async function reportFailure(request: IncomingMessage, reply: FastifyReply, error: UploadError) {
   await readRest(request);
   const status = statusOf(error, request);
   if (status < 500) log('refused', { where: 'upload', error: error.message });

@@ -73,9 +73,9 @@ function abortSignalFor(usualTimeout: number, { timeout = usualTimeout, signal, 
   return { signal: abort.signal, release };
 }
 
-/** What the device stores of a writing call until the server has answered it. */
+/** What identifies a writing call, so that it gets the same key when it is sent again. */
 function pendingCall({ json }: Write, calls: readonly WireCall[], { effect, entry }: CallOptions): Pending | undefined {
-  // A call with the effect "ensures" has to run each time, also when it is sent again.
+  // A call with the effect "ensures" gets no key, because it has to run each time, also when it is sent again.
   if (effect === 'ensures') return undefined;
   return {
     callText: `${location.search} ${json}`,

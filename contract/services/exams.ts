@@ -208,7 +208,7 @@ const idAndKey = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 
 /** Parameters of the kind `examDraft` accept only an unpublished exam that the caller wrote. */
 export const examService = service('dwrElearningService', {
-  /** The exams that take place in a month, or in a part of it. `month` is any day of the month. */
+  /** The exams of a month, with those that began before it or end after it. `month` is any day of the month. */
   exams: reads('getAsst', 'staff', '$bid published:P/D $eovid month:day $role $otype $oid', {
     /** Whether the caller may write exams. */
     mayWrite: valued('yes', 'xl'),
