@@ -241,26 +241,17 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
 });
 
-test('the calendar shows the next month that has entries, and lists a long event in each of its months', async ({
-  phone,
-  server,
-}) => {
+test('in a month without entries the calendar shows the next month that has some', async ({ phone, server }) => {
   const asha = await phone(people.asha);
-  // In 70 days the demo's own entries are over, and the fair is still in a later month. It ends in the month after that.
-  const dates = { starts: dayFrom(110), ends: dayFrom(141) };
-  const fair = { type: 'event', name: 'Fair', ...dates, reach: 'branch', audience: 'everybody' };
+  // In 70 days the demo's own entries are over, and the fair is still in a later month.
+  const day = dayFrom(110);
+  const fair = { type: 'event', name: 'Fair', starts: day, ends: day, reach: 'branch', audience: 'everybody' };
   await asha.service(calendarService).addEntry(fair);
   await fetch(`${server.url}/clock?now=${dayFrom(70)}T12:00%2B05:30`, { method: 'POST' });
   const home = await asha.go('Erp');
   await home.getByRole('button', { name: 'Refresh' }).click();
   await home.getByRole('button', { name: /^Calendar: Fair on/ }).click();
-  const rowOfFair = home.getByRole('row', { name: /Fair .* Event/ });
-  await expect(rowOfFair).toBeVisible();
-  const shownMonth = home.getByRole('status').filter({ hasText: / - \d{4}$/ });
-  const firstMonth = await shownMonth.innerText();
-  await home.getByRole('button', { name: 'Next month' }).click();
-  await expect(shownMonth).not.toHaveText(firstMonth);
-  await expect(rowOfFair).toBeVisible();
+  await expect(home.getByRole('row', { name: /Fair .* Event/ })).toBeVisible();
 });
 
 test('people can delete the files that they added to the drive, and no others', async ({ phone }) => {

@@ -133,12 +133,12 @@ const typeNames = { holiday: 'Holiday', workingDay: 'Working', event: 'Event' } 
 const calendarMonthView = createMonthView();
 function calendarTile(entries: readonly CalendarRow[]) {
   const nextEntry = entries.find(({ starts }) => starts >= schoolDay());
-  /** The months that have entries, as "2026-07". A holiday from 28 March to 3 April is listed in both months. */
-  const months = [...new Set(entries.flatMap(({ starts, ends }) => monthsBetween(starts, ends)))].sort();
+  /** The months that have entries, as "2026-07". */
+  const months = [...new Set(entries.map(({ starts }) => starts.slice(0, 7)))];
   const tableOf = (month: string) => html`<table>
     <thead><tr>${['Name', 'From', 'To', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
     <tbody>${entries
-      .filter(({ starts, ends }) => starts.slice(0, 7) <= month && month <= ends.slice(0, 7))
+      .filter(({ starts }) => starts.startsWith(month))
       .map(
         ({ name, starts, ends, type }) =>
           html`<tr><td>${name}</td><td>${dayAndMonth(starts)}</td><td>${dayAndMonth(ends)}</td><td>${typeNames[type]}</td></tr>`,
