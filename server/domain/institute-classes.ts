@@ -67,17 +67,31 @@ function findSubjectAboveMaximum({ id }: NamedRow, { name, value }: Exam) {
     value['other maximum'].find(maximum => maximum.name === subject)?.value ?? value.marks + value.practical;
   return markedSubjects.find(subject => subject.highest > maximumOf(subject.name));
 }
+type GradeInFile = Pick<Grade, 'name' | 'point' | 'lowest' | 'highest'>;
+/**
+ * The grade of the new file that students get in place of an old one. If no grade has its name any more, it is one for
+ * the same marks, so that nobody's result becomes empty when the office joins two grades.
+ */
+function successorOf({ name, point, lowest, highest }: GradeInFile, newGrades: readonly GradeInFile[]) {
+  const gradesForSameMarks = newGrades.filter(grade => grade.lowest <= highest && lowest <= grade.highest);
+  return (
+    newGrades.find(grade => grade.name === name) ??
+    gradesForSameMarks.find(grade => grade.point === point) ??
+    gradesForSameMarks[0]
+  );
+}
 /**
  * Lets students keep their grades when the file changes the points of a grade. In graded subjects a student's mark is
  * the point of the grade, so the marks change from the old point to the new one.
  */
-function keepGrades(headBranch: number, newGrades: readonly Pick<Grade, 'name' | 'point'>[]) {
-  const oldGrades = store.all<Pick<Grade, 'name' | 'point'>>(
-    'select name, point from grade where branch = ?',
+function keepGrades(headBranch: number, newGrades: readonly GradeInFile[]) {
+  const oldGrades = store.all<GradeInFile>(
+    'select name, point, lowest, highest from grade where branch = ?',
     headBranch,
   );
-  const changedPoints = oldGrades.flatMap(({ name, point }) => {
-    const newPoint = newGrades.find(grade => grade.name === name)?.point ?? point;
+  const changedPoints = oldGrades.flatMap(grade => {
+    const { point } = grade;
+    const newPoint = successorOf(grade, newGrades)?.point ?? point;
     // Where two grades had the same point, nobody can tell which of them a mark stands for.
     const isUnique = oldGrades.filter(other => other.point === point).length === 1;
     return newPoint !== point && isUnique ? [[point, newPoint]] : [];

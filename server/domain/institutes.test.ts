@@ -98,7 +98,7 @@ test('a changed file keeps the marks, grades and answers that people have entere
   // Students keep their grades when the points of the grades change. In a graded subject, a mark is stored as the
   // points of its grade.
   const gradesOfStudents = () =>
-    store.all(
+    store.all<{ account: number; name: string }>(
       `select m.account, g.name from mark m join subject s on s.id = m.subject and s.graded = 1
          join class c on c.id = s.class join grade g on g.branch = c.branch and g.point = m.marks order by m.exam, m.account`,
     );
@@ -107,6 +107,14 @@ test('a changed file keeps the marks, grades and answers that people have entere
   applyInstitute(greenfield.replace('point: 10', 'point: 9').replace('90.99, point: 9', '90.99, point: 10'));
   assert.ok(grades.length);
   assert.deepEqual(gradesOfStudents(), grades);
+  applyInstitute(greenfield);
+  // The two best grades become one. Whoever had either of them has the new one.
+  const [bestGrades] = / {2}A1: .*\n {2}A2: .*\n/.exec(greenfield)!;
+  applyInstitute(greenfield.replace(bestGrades, '  A: { from: 81, to: 100, point: 10 }\n'));
+  assert.deepEqual(
+    gradesOfStudents(),
+    grades.map(({ account, name }) => ({ account, name: /^A[12]$/.test(name) ? 'A' : name })),
+  );
   applyInstitute(greenfield);
 
   // When the first question of a poll is corrected, or another one is put before it, the other questions keep their
