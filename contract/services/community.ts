@@ -90,8 +90,8 @@ export type CommentRow = Row<typeof comments>;
 /** The `action` of every call that loves or comments. People can't take a love back. */
 export const adding = 'A';
 
-const reachOfPost = 'shared:yes $otype[] $eovid $name severalPages:I/G everyPage:yes';
-const attachedFiles = 'files[] kinds:picture-P|media-V|document-F[]';
+const pagesOfPost = 'pages:page[] names[]';
+const contentOfPost = 'text files[] kinds:picture-P|media-V|document-F[]';
 /** The key and the time of a new post, comment or page. */
 const keyAndTime = { key: as<string>('xl'), time: as<string>('dt') };
 /** The number of loves or comments that the post has after the call. */
@@ -142,11 +142,12 @@ export const communityService = service('dwrCommunityGroupService', {
    * Adds the post to each of the pages. `owner` is the id of the branch or institute that it is for. The server doesn't
    * need `names`, `kinds`, `shared`, `severalPages` and `everyPage`.
    */
-  addPost: adds('addPost', 'staff', `pages:page[] names[] text ${attachedFiles} ${reachOfPost} $bid $hbid owner`, {
-    id: as<string>('lastInsertId'),
-    ...keyAndTime,
-    author: as<string>('byName'),
-  }),
+  addPost: adds(
+    'addPost',
+    'staff',
+    `${pagesOfPost} ${contentOfPost} shared:yes $otype[] $eovid $name severalPages:I/G everyPage:yes $bid $hbid owner`,
+    { id: as<string>('lastInsertId'), ...keyAndTime, author: as<string>('byName') },
+  ),
   deletePost: takesBack('deletePost', 'anyone', 'post:post'),
   showPostOnWebsite: sets('updWstat', 'share', 'post:post shown:yes'),
 

@@ -5,7 +5,7 @@
 import type { WordOf } from '../kinds.ts';
 import { signedPaise } from '../money.ts';
 import { orgTypes } from '../records.ts';
-import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack, valued } from '../service.ts';
+import { adds, as, columnList, does, type ReplyOf, type RowOf, reads, service, takesBack, valued } from '../service.ts';
 import { profileReaders } from './people.ts';
 
 /**
@@ -43,7 +43,22 @@ const receiptParams =
 /** A new charge. `components` has the `key` of its kind, from `feeKinds`. */
 const chargeParams = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
 const howPaid = 'mode:mode day:day details:text50[]';
-const feeSums = 'quantity#=quantity amount=amount due=camt waived=wamt waivedByHand=mwav';
+/** A fee that the student owes, or a credit. */
+const openFees = columnList(
+  'name=componentName',
+  'quantity#=quantity',
+  'amount=amount',
+  /** What remains of the amount after both waivers. */
+  'due=camt',
+  /** The part that a rule has waived. */
+  'waived=wamt',
+  /** The part that somebody has waived. */
+  'waivedByHand=mwav',
+  'day=fromDate',
+  `type:${chargeType}=ttype`,
+  'id=transId',
+  'key=xt',
+);
 
 export const counterService = service('dwrChatService', {
   /**
@@ -69,13 +84,11 @@ export const counterService = service('dwrChatService', {
 
   /**
    * `balance` is what earlier receipts left open. It becomes the last line of the next receipt, where `key` names it.
-   * Parts of a fee's `amount` can be waived by a rule (`waived`) or by somebody (`waivedByHand`); `due` is what
-   * remains.
    */
   openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student classId $session $bid $hbid', {
     balance: as<string>(),
     key: as<string>('xi'),
-    lines: `feeComponentList: name=componentName ${feeSums} day=fromDate type:${chargeType}=ttype id=transId key=xt`,
+    lines: `feeComponentList: ${openFees}`,
   }),
   /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),

@@ -4,7 +4,7 @@
  * person's second phone number. `phones` is the main number, or both as in "9000000001,9000000002".
  */
 import { orgTypes } from '../records.ts';
-import { adds, as, does, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
+import { adds, as, columnList, does, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
 const documentType = 'type:addressProof-1|idProof-2|marksheet-3|other-4' as const;
 export const documentTypeNames = {
@@ -19,17 +19,33 @@ export type DocumentType = keyof typeof documentTypeNames;
 const managers = ['students', 'colleagues'] as const;
 export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 
-const personalDetails = 'mother father address changed? code? gender? birth? blood? postcode?';
+const mainDetails = 'first last phones mail $bid $otype member:member role from:place? to:place? mother father address';
 /**
  * The parameters of a change. `changed` lists the changed fields, as in "name,phone", so that two people who save the
  * same record don't undo each other's changes. `code` is the one-time password that was sent to the caller's own new
  * number. `from` and `to` are the old and the new place of a student who changes to another class or section.
  */
-const changedDetails =
-  `first last phones mail $bid $otype member:member role from:place? to:place? ${personalDetails}` as const;
+const changedDetails = `${mainDetails} changed? code? gender? birth? blood? postcode?` as const;
 const newStudent = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee:yes';
 const personalColumns = 'mother? father? address? gender? birth? blood? postcode?';
-const ownColumns = 'mother? father? birth? gender? address? bloodGroup? place? unproved:yes?';
+const ownProfile = columnList(
+  'name',
+  'phone',
+  'mail?',
+  'photo?',
+  'other?',
+  /** A student's admission id or a colleague's employee id. */
+  'registration?',
+  'mother?',
+  'father?',
+  'birth?',
+  'gender?',
+  'address?',
+  'bloodGroup?',
+  'place?',
+  /** Set while the second number waits to be confirmed with `proveOther`. */
+  'unproved:yes?',
+);
 
 /** The code of a refusal: the number is not proved yet, and a one-time password has been sent to it. */
 export const unprovedNumber = 12_347;
@@ -88,13 +104,8 @@ export const peopleService = service('dwrCoachingOVService', {
   deleteDocument: takesBack('delDocument', managers, 'document:document $otype'),
   /** People change their own photo, or the photo of somebody whose details they look after. */
   changePhoto: sets('updPhoto', 'anyone', 'file:upload person:portrait $otype'),
-  /**
-   * The caller's own profile. `registration` is a student's admission id or a colleague's employee id. `unproved` is
-   * set while the second number waits to be confirmed with `proveOther`.
-   */
-  profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
-    people: `schRes: name phone mail? photo? other? registration? ${ownColumns}`,
-  }),
+  /** The caller's own profile. */
+  profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', { people: `schRes: ${ownProfile}` }),
   /**
    * Confirms the caller's second number. The first call has no `code`, and sends a one-time password to the number. The
    * second call has this password as its `code`. From then on one-time passwords go to the second number too.
