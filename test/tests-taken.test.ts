@@ -202,6 +202,14 @@ test("a teacher writes a chapter's test; a student's time in it counts up, also 
   // The question is saved, and an empty form for a second one is open.
   await expect(learning.getByText('2 of 2')).toBeVisible();
   await tap('Back');
+  const setClock = (time: number) =>
+    fetch(`${server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
+  // In 255 days Ravi's batch has ended.
+  await setClock(Date.now() + 255 * 24 * 3_600_000);
+  await tap('Options, Falling');
+  await tap('Give to a batch');
+  await expect(ravi.page.getByText('No other batch is running.')).toBeVisible();
+  await setClock(Date.now());
   await tap('Options, Falling');
   await tap('Give to a batch');
   await tap(/Morning/);
@@ -219,8 +227,7 @@ test("a teacher writes a chapter's test; a student's time in it counts up, also 
   await firstDay.learning.getByRole('radio', { name: 'Neither' }).click();
   await expect(firstDay.learning.getByRole('status').getByText('Saved')).toBeVisible();
   // Lena goes on after 26 hours.
-  const nextDayTime = new Date(Date.now() + 26 * 3_600_000).toISOString();
-  await fetch(`${server.url}/clock?now=${nextDayTime}`, { method: 'POST' });
+  await setClock(Date.now() + 26 * 3_600_000);
   await lena.page.reload();
   await lena.open('Lena Voss');
   const nextDay = await openChapter(lena);

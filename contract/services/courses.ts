@@ -149,6 +149,8 @@ export interface Batch {
   classId: number;
   classKey: string;
   className: string;
+  /** Whether the last day of the batch has passed. */
+  ended: boolean;
 }
 const batchFields: WireNames<Batch> = {
   id: 'chapId',

@@ -121,14 +121,21 @@ test('a coaching student reads the chapters that the batch takes', async () => {
 });
 
 test('teachers still find a batch after its last day if it has tests, below the running batches', async () => {
-  const batchNames = async () => names((await courses(omar).batches()).batches);
+  const batches = async () => (await courses(omar).batches()).batches.map(({ name, ended }) => [name, ended]);
   // A third batch has ended too, but had no tests.
-  assert.deepEqual(await batchNames(), ['Morning', 'Noon']);
+  assert.deepEqual(await batches(), [
+    ['Morning', false],
+    ['Noon', false],
+  ]);
   const { ends } = store.one<{ ends: string }>(
     "select ends from batch join section on section.id = batch.section where name = 'Morning'",
   )!;
   setClock(momentOf(plusDays(ends, 1), '12:00'));
-  assert.deepEqual(await batchNames(), ['Noon', 'Morning']);
+  // Tests can be given only to batches that have not ended.
+  assert.deepEqual(await batches(), [
+    ['Noon', false],
+    ['Morning', true],
+  ]);
 });
 
 test('names and texts are kept without the blanks around them, and refused when nothing is left', async () => {

@@ -241,22 +241,22 @@ export function searchCourses(caller: Caller, text: string) {
   };
 }
 
-const isBatchOverSql = `(today() > coalesce(dates.ends, '${noLastDay}'))`;
+const hasBatchEndedSql = `(today() > coalesce(dates.ends, '${noLastDay}'))`;
 /**
- * The running batches, and then those that are over but have tests: staff still publish the right answers and look at
+ * The running batches, and then those that have ended but have tests: staff still publish the right answers and look at
  * the results. Authors get only the batches of courses that study one of their subjects.
  */
 export const batchesOf = (caller: Caller) =>
-  findAll<Omit<Batch, 'key' | 'classKey'>>(
+  findAll<Omit<Batch, 'key' | 'classKey' | 'ended'> & { ended: number }>(
     caller,
-    `select b.id, b.name, class.id classId, class.name className from section b join class on class.id = b.class
-       left join batch dates on dates.section = b.id
+    `select b.id, b.name, class.id classId, class.name className, ${hasBatchEndedSql} ended
+     from section b join class on class.id = b.class left join batch dates on dates.section = b.id
      where b.branch = :branch and ${classRunsSql}
-       and (not ${isBatchOverSql} or exists (select 1 from test where section = b.id))
+       and (not ${hasBatchEndedSql} or exists (select 1 from test where section = b.id))
        and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
          where l.class = class.id and ${maySeeSubjectSql(caller)}))
-     order by ${isBatchOverSql}, class.position, class.id, b.id`,
-  ).map((row): Batch => ({ ...row, key: String(row.id), classKey: String(row.classId) }));
+     order by ${hasBatchEndedSql}, class.position, class.id, b.id`,
+  ).map((row): Batch => ({ ...row, ended: !!row.ended, key: String(row.id), classKey: String(row.classId) }));
 export const subjectsOfClass = (caller: Caller, classId: number) =>
   findAll<{ id: number; name: string }>(
     caller,
@@ -264,6 +264,7 @@ export const subjectsOfClass = (caller: Caller, classId: number) =>
      where l.class = :classId and ${maySeeSubjectSql(caller)} order by s.id`,
     { classId },
   ).map(row => ({ ...row, key: opaque('learning subject', row.id) }));
+
 /* Changes */
 
 type Table = 'learning_subject' | 'chapter' | 'topic';

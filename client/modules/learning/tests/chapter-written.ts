@@ -135,13 +135,13 @@ function change(test: WrittenChapterTest) {
 
 /** A chapter's test has no start or end. */
 const noTimes = { day: '', start: '', end: '' };
-/** Opens a menu with the batches that don't have the test yet. `allTests` are the chapter's. */
+/** Opens a menu with the running batches that don't have the test yet. `allTests` are the chapter's. */
 async function give({ id, key, type, title }: WrittenChapterTest, allTests: readonly WrittenChapterTest[]) {
   const reply = await ask(courses.batches(), { coversPage: true });
   if (!reply) return;
   const batchesWithTest = new Set(allTests.filter(({ master }) => master === id).map(({ batch }) => batch));
-  const otherBatches = reply.batches.filter(batch => !batchesWithTest.has(String(batch.id)));
-  if (!otherBatches.length) return say('Every batch has it already.', 'note');
+  const otherBatches = reply.batches.filter(({ id, ended }) => !ended && !batchesWithTest.has(String(id)));
+  if (!otherBatches.length) return say('No other batch is running.', 'note');
   showMenu(
     otherBatches.map(batch => ({
       label: `${batch.className} - ${batch.name}`,
