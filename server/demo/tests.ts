@@ -32,18 +32,16 @@ interface Paper {
   title: string;
   text: string;
 }
-/** Adds a quiz. One of a chapter also has the chapter's id, and the `minutes` that it should take. */
-function addQuiz(
-  subject: number,
-  {
-    title,
-    text,
-    questions,
-    minutes = null,
-    chapter,
-  }: Paper & { questions: string; minutes?: number | null; chapter?: number },
-) {
-  const fields = { title, text, options: 4, reveal: answersShown.atOnce, minutes };
+interface Quiz extends Paper {
+  /** A line for each question with its options, of which the right one has a star. */
+  questions: string;
+  /** The id of the chapter, if the quiz is about a single one. */
+  chapter?: number;
+  /** How long a chapter's quiz should take. */
+  minutes?: number;
+}
+function addQuiz(subject: number, { title, text, questions, chapter, minutes }: Quiz) {
+  const fields = { title, text, options: 4, reveal: answersShown.atOnce, minutes: minutes ?? null };
   const id = addTest(subject, 'quiz', fields, chapter);
   for (const line of questions.trim().split('\n')) {
     const [asked, ...options] = line.split(' | ');

@@ -9,8 +9,11 @@ import { daysAgo, today } from './clock.ts';
 import { addOptionalCharge, optionalCharges } from './fees.ts';
 import { rulesOf } from './rules.ts';
 
-/** Students may pay for an activity, such as a summer camp, so many days before its academic session begins. */
-const longestAhead = 90;
+/**
+ * Some people pay for a summer camp shortly before its academic session begins. So a payment counts for at least this
+ * many days, even if a new session has begun since.
+ */
+const leastDaysPaid = 90;
 /**
  * The activities that a student can still pay for. A paid activity is recognised by the name of its charge. In the next
  * academic session an activity of the same name is another one, as when a trip takes place every year.
@@ -18,12 +21,12 @@ const longestAhead = 90;
 export function activitiesFor({ organisation, account, class: classId, academicSession }: Caller) {
   const className = store.one<{ name: string }>('select name from class where id = ?', classId)?.name ?? '';
   const session = store.one<{ starts: string }>('select starts from academic_session where id = ?', academicSession);
+  const paidSince = [session?.starts ?? '', daysAgo(leastDaysPaid)].sort()[0]!;
   const paid = store.all<{ name: string }>(
     `select c.name from charge c join receipt r on r.charge = c.id and r.cancelled = 0
-     where c.account = ? and c.optional = 1 and (r.day >= ? or r.day >= ?)`,
+     where c.account = ? and c.optional = 1 and r.day >= ?`,
     account,
-    session?.starts ?? '',
-    daysAgo(longestAhead),
+    paidSince,
   );
   return rulesOf(organisation).activities.filter(({ name, value: { classes, until } }) => {
     // An activity without classes is for everybody.

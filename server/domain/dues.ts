@@ -20,11 +20,14 @@ export interface Owing {
   balance: number;
   /** The person's phone numbers, joined by ",". */
   phones: string;
-  /** "7 - B": the class or course with the section or batch. A class of another year has its name: "7 (2025-26) - B". */
+  /** The class or course with the section or batch, "7 - B". If it isn't this year's class, "7 (2025-26) - B". */
   placeName: string;
   class: number | null;
   section: number | null;
 }
+/** The academic session of an enrolment `e`, " (2025-26)", or an empty text if it is the running one. */
+const otherYearSql = `coalesce((select ' (' || name || ')' from academic_session
+  where id = e.academic_session and id <> (select id from running_session where branch = @branch)), '')`;
 /**
  * Selects the students of @branch with their balances. A query that uses it has to join an enrolment `e`. The column
  * `ended` is true for students who have left the place of this enrolment, or the institute. The subquery `student` is
@@ -33,10 +36,7 @@ export interface Owing {
 const studentsSql = `
   select a.id, ${nameOrNumberSql} name, ${owedSql('student')} balance,
     p.phone || coalesce(',' || d.other, '') phones,
-    coalesce(c.name || coalesce((
-      select ' (' || name || ')' from academic_session where id = e.academic_session
-        and id <> (select id from running_session where branch = @branch)), '')
-      || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
+    coalesce(c.name || ${otherYearSql} || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
   from (select id account from account where branch = @branch and role = '${roles.student}') student
     join account a on a.id = student.account join person p on p.id = a.person left join details d on d.account = a.id`;

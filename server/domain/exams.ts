@@ -67,8 +67,8 @@ export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
     { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...values },
   );
 /**
- * Whether a part of "exam e" lies in a month. So a practice that runs from 20 March to 10 April is listed in both
- * months. `monthSpan` returns the values `:from` and `:until`.
+ * Whether "exam e" takes place in a month. A practice that runs from 20 March to 10 April is listed in both months.
+ * `monthSpan` returns the values `:from` and `:until`.
  */
 export const isInMonthSql = 'e.starts < :until and e.ends > :from';
 export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof examStateLetters) =>
@@ -267,11 +267,11 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: numbe
     `select * from (select a.id, ${fullNameSql} name, d.admission_id admission,
        coalesce(cast(e.section as text), 'c' || e.class) section,
        exists (select 1 from exam_student where part = ? and account = a.id) chosen,
-       ${notPromotedBySql('(select id from running_session where branch = a.branch)')} and ${mayOpenSql} stays
+       ${notPromotedBySql('(select id from running_session where branch = a.branch)')} and ${mayOpenSql} available
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join details d on d.account = a.id
      where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) candidate
-     where chosen or stays order by lower(name), id`,
+     where chosen or available order by lower(name), id`,
     part,
     classId,
     branch,

@@ -80,7 +80,7 @@ async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
     .schedule({ ...times, test: master, batch: await batch(), type, belongsTo: testBelongsTo.subject });
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
-/** Lena starts a test or continues it. The server needs neither `first` nor `kind`. */
+/** Lena starts a test or continues it. The server needs neither `first` nor `belongsTo`. */
 const start = (test: string) => lena.tests().start({ test, first: true, belongsTo: testBelongsTo.subject });
 /** The tests that Lena sees in a chapter. The server looks only at `lesson`. */
 const testsInChapter = async (chapter: string) =>
