@@ -1,5 +1,5 @@
 /** The drive of a branch: folders on the top level, the folders and files in them, and who can see them. */
-import { type Attachment, toNameAndSize } from '../../contract/attachments.ts';
+import { type Attachment, readStoredList, toNameAndSize, toStoredList } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import type { DriveFile, DriveFolder } from '../../contract/services/feed.ts';
@@ -207,17 +207,34 @@ export interface FolderFile {
   /** The id of the row in `drive_file`, not that of the uploaded file. */
   id: number;
   folder: number;
+  /** The id of the uploaded file. */
+  file: string;
 }
 /** Finds a file that the caller has added to a folder. */
 export const ownFileOf = ({ account }: Caller, key: string) =>
   store.one<FolderFile>(
-    `select d.id, d.folder from drive_file d join file upload on upload.id = d.file
+    `select d.id, d.folder, d.file from drive_file d join file upload on upload.id = d.file
      where d.file = ? and upload.account = ?`,
     idOfKey('file', key),
     account,
   );
-export function removeFile(caller: Caller, { id, folder }: FolderFile) {
+/**
+ * Takes a deleted file out of the news about its folder: somebody may have added it by mistake, and nobody should read it
+ * there either. News that have no other file are deleted.
+ */
+function removeFromNews(file: string) {
+  const uses = store.all<{ record: string }>('select record from file_use where file = ?', file);
+  for (const [table, id] of uses.map(({ record }) => record.split(' '))) {
+    if (table !== 'feed_item') continue;
+    const { files } = store.one<{ files: string }>('select files from feed_item where id = ?', id)!;
+    const others = readStoredList(files).filter(other => other.id !== file);
+    if (others.length) store.change('feed_item', Number(id), { files: toStoredList(others) });
+    else store.run('delete from feed_item where id = ?', id);
+  }
+}
+export function removeFile(caller: Caller, { id, folder, file }: FolderFile) {
   store.run('delete from drive_file where id = ?', id);
+  removeFromNews(file);
   const audience = audienceOf(caller, topFolderAround(folder));
   notify(
     audience.map(group => topicOf(caller.type, group)),

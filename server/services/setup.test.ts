@@ -16,6 +16,7 @@ import { messageService } from '../../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
 import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { daysAgo, plusDays, today } from '../domain/clock.ts';
+import { isFileUsed } from '../domain/files.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
@@ -274,8 +275,12 @@ test('students see a folder only if it is for their class, and staff only with t
   assert.equal((await filesOf(asha()))[0]?.isOwn, true);
   await drive.removeFile({ file: file!.key });
   assert.deepEqual(await filesOf(asha()), []);
+  // The file was also attached to the news about it, where nobody can open it any more either.
+  assert.doesNotMatch(await newestNews(), /Maps/);
+  assert.ok(!isFileUsed({ id: 'f1' }));
   // The demo's folder "Mathematics" lies inside a folder for class 7. So only students of class 7 hear of its new files.
   const inner = store.one<{ id: number }>("select id from drive_folder where name = 'Mathematics'")!;
+  uploadRivers();
   await drive.addFiles({ folder: inner.id, ...riversFile });
   assert.match(await newestNews(), /Mathematics/);
   assert.doesNotMatch(await newestNews(dev()), /Mathematics/);
