@@ -8,6 +8,7 @@ import { tellPeople } from './news.ts';
 
 type Exam = Institute['term exams'][number];
 type WithReport = Pick<InstituteInWork, 'report'>;
+type ReportAndChange = Pick<InstituteInWork, 'report' | 'isUnchanged'>;
 
 const runningSessionSql = '(select id from running_session where branch = c.branch)';
 /**
@@ -130,7 +131,7 @@ const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = 
 function saveGradedSubjects(
   schoolClass: NamedRow,
   graded: readonly string[],
-  { report, isUnchanged }: Pick<InstituteInWork, 'report' | 'isUnchanged'>,
+  { report, isUnchanged }: ReportAndChange,
 ) {
   const subjects = store.all<NamedRow & { graded: number }>(
     'select id, name, graded from subject where class = ?',
@@ -178,7 +179,7 @@ function closeOtherExam(schoolClass: NamedRow, activeExam: string | undefined, {
   report.push(`Teachers enter no more marks of ${schoolClass.name} for ${closed.name}.`);
 }
 /** Saves the maximum marks of subjects in which they differ from those of the exam. */
-function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report }: WithReport) {
+function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report, isUnchanged }: ReportAndChange) {
   const maxima = value['other maximum'];
   const { id } = store.one<NamedRow>(
     'select id, name from term_exam where class = ? and name = ?',
@@ -201,6 +202,9 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report 
     );
     if (isChanged) report.push(`${subject} of ${schoolClass.name} has ${maximum} marks in ${name}.`);
   }
+  // When the office renames a subject in the app, the unchanged file doesn't name it any more. It keeps its maximum, so
+  // that nobody's 25 of 30 marks become 25 of 100.
+  if (isUnchanged) return;
   const subjectsNotInFile = store
     .all<NamedRow>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
     .filter(subject => !maxima.some(({ name }) => name === subject.name));
@@ -210,7 +214,7 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report 
   }
 }
 /** Saves the exams of one class, and tells its students of results that they can see from now on. */
-function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: WithReport) {
+function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: ReportAndChange) {
   const mayRemove = (exam: number) => !hasMarks(exam);
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({

@@ -167,6 +167,10 @@ test('the file of a new school adds its administrator, and prices and exams as s
   const maximumSql =
     'select m.maximum from term_maximum m join term_exam exam on exam.id = m.exam where exam.class = ?';
   assert.equal(store.one<{ maximum: number }>(maximumSql, id)!.maximum, 20);
+  // When the office renames the subject, which the file doesn't name any more then, its marks are still out of 20.
+  const { id: art } = store.one<{ id: number }>("select id from subject where name = 'Art' and class = ?", id)!;
+  await classes.renameSubject({ name: 'Drawing', subject: art });
+  assert.equal(store.one<{ maximum: number }>(maximumSql, id)?.maximum, 20);
   // When the office renames the class, the class keeps its price although the file doesn't name it any more. That is so
   // as long as the file's prices are the same, even if something else in the file changes.
   await classes.renameClass({ name: 'I', schoolClass: id });
