@@ -51,7 +51,10 @@ export const root = 'root';
 /** The version stamp of the installed app, and the table of its modules with their own stamps. */
 export const installedStamp = 'timestamp';
 export const moduleTable = 'setting';
-/** "1" once the app has deleted the files of an earlier installation from the media folder, or has tried to. */
+/**
+ * "1" once the app has deleted the files of an earlier installation from the media folder, or has tried to. Earlier
+ * versions stored "0" when they had tried in vain.
+ */
 export const mediaIsCleared = 'exist';
 /** How often the local database failed today. */
 export const databaseFailures = 'errcnt';

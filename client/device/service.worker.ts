@@ -166,9 +166,10 @@ async function readFromApp(path: string, module: string, name: string) {
 /** Serves a file of the installed app. The address of a page has no ".html": "chat/index". */
 async function fromDevice(event: FetchEvent, path: string) {
   const slash = path.indexOf('/');
+  const module = path.slice(0, slash);
   const pathInModule = path.slice(slash + 1);
   const name = pathInModule.includes('.') ? pathInModule : `${pathInModule}.html`;
-  const file = await readFromApp(path, path.slice(0, slash), name);
+  const file = await readFromApp(path, module, name);
   if (!file) {
     // The app is not installed, or the browser has deleted it. The start page installs it.
     if (event.request.mode === 'navigate' && event.request.destination === 'document') return fromCache(event, '/');

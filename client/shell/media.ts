@@ -17,9 +17,9 @@ async function clearMediaFolder() {
 }
 
 export async function prepareMediaFolders() {
-  // Only the first start clears the folder, even if that fails: at the next one people's new files are there. So the mark
-  // is stored first. Earlier versions stored a "0" when their first start could not clear the folder. That counts as well.
-  if (!storage.get(keys.mediaIsCleared)) {
+  const isFirstStart = !storage.get(keys.mediaIsCleared);
+  if (isFirstStart) {
+    // This is stored before the folder is cleared, which may fail: a later start would delete people's new files.
     storage.set(keys.mediaIsCleared, '1');
     await clearMediaFolder();
   }
