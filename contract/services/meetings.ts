@@ -19,8 +19,8 @@ export const meetingService = service('dwrCoachingOVService', {
   }),
   chooseAreas: ensures('setBHead', 'meetings', '$session ids[] $hbid $otype'),
   /**
-   * Only one cycle can be `open` at a time. Students can read its ratings when it is `published`. `record` is the cycle's `id` again, but null until one of the cycle's
-   * switches was used.
+   * Only one cycle can be `open` at a time. Students can read the ratings of a `published` cycle. `record` is the cycle's
+   * `id` again, but null until one of the cycle's switches was used.
    */
   cycles: reads('retrieveCycleList', 'meetings', '$session $bid $hbid $otype', {
     cycles: 'schRes: record? id name open:yes _ published:P/W',
