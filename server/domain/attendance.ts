@@ -35,7 +35,7 @@ export interface Register {
    */
   lesson?(account: number): Lesson;
 }
-/** The register of whole days: for everybody in a school, and for the staff of a coaching institute. */
+/** The register of whole days, for the students and the staff of a school. */
 export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
   starts,
   read: account =>
