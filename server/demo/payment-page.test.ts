@@ -12,7 +12,6 @@ import { balanceOf } from '../domain/fees.ts';
 import { receiptsOf } from '../domain/receipts.ts';
 import { opaque } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
-import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo } from '../testing.ts';
 
 before(openDemo);
@@ -63,11 +62,6 @@ test('the payment page refuses an address that was changed by hand, and two wind
   await pay(tripPayment);
   assert.deepEqual(await activities(), []);
   await assert.rejects(begin(trip!.key), { message: 'You have no outstanding fees' });
-  // Next year's trip has the same name. The last one was paid in an earlier academic session.
-  store.run("update receipt set day = '2025-06-15' where charge is not null");
-  const nextTrip = await begin((await activities())[0]!.key);
-  await pay(nextTrip);
-  assert.deepEqual(await activities(), []);
   const { due, paid, receipts: issued } = await meera.service(receiptService).receipts();
   // Meera owes nothing any more, so both sums are equal.
   const sumOfReceipts = String(issued.reduce((sum, row) => sum + Number(row.paid), 0));

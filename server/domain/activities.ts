@@ -5,28 +5,20 @@
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { daysAgo, today } from './clock.ts';
-import { addOptionalCharge, optionalCharges } from './fees.ts';
+import { today } from './clock.ts';
+import { addOptionalCharge } from './fees.ts';
 import { rulesOf } from './rules.ts';
 
 /**
- * Some people pay for a summer camp shortly before its academic session begins. So a payment counts for at least this
- * many days, even if a new session has begun since.
+ * The activities that a student can still pay for. A paid activity is recognised by the name of its charge, so next
+ * year's trip needs another name. Otherwise a parent could be asked to pay twice for the same trip.
  */
-const leastDaysPaid = 90;
-/**
- * The activities that a student can still pay for. A paid activity is recognised by the name of its charge. In the next
- * academic session an activity of the same name is another one, as when a trip takes place every year.
- */
-export function activitiesFor({ organisation, account, class: classId, academicSession }: Caller) {
+export function activitiesFor({ organisation, account, class: classId }: Caller) {
   const className = store.one<{ name: string }>('select name from class where id = ?', classId)?.name ?? '';
-  const session = store.one<{ starts: string }>('select starts from academic_session where id = ?', academicSession);
-  const paidSince = [session?.starts ?? '', daysAgo(leastDaysPaid)].sort()[0]!;
   const paid = store.all<{ name: string }>(
     `select c.name from charge c join receipt r on r.charge = c.id and r.cancelled = 0
-     where c.account = ? and c.optional = 1 and r.day >= ?`,
+     where c.account = ? and c.optional = 1`,
     account,
-    paidSince,
   );
   return rulesOf(organisation).activities.filter(({ name, value: { classes, until } }) => {
     // An activity without classes is for everybody.
@@ -42,8 +34,11 @@ export function chargeForActivity(caller: Caller, name: string) {
   if (!activity) return undefined;
   const { account } = caller;
   const { amount } = activity.value;
-  const unpaidCharge = optionalCharges(account).find(charge => charge.name === name);
-  if (!unpaidCharge) return addOptionalCharge(account, { name, amount });
-  store.change('charge', unpaidCharge.id, { amount });
-  return unpaidCharge.id;
+  const unpaidCharge = store.one<{ id: number }>(
+    'update charge set amount = ? where account = ? and optional = 1 and name = ? returning id',
+    amount,
+    account,
+    name,
+  );
+  return unpaidCharge?.id ?? addOptionalCharge(account, { name, amount });
 }
