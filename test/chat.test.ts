@@ -2,7 +2,10 @@ import { chatCodes, commonCodes } from '../contract/codes.ts';
 import { orgTypes } from '../contract/records.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { decodeRequest, encodeReply } from '../contract/wire.ts';
-import { callsOf, type DemoPerson, expect, groupRow, type Person, people, test } from './fixture.ts';
+import { callsOf, type DemoPerson, expect, farZone, groupRow, type Person, people, test } from './fixture.ts';
+
+// The phone is in another time zone. All messages of a thread must still go by one clock.
+test.use({ timezoneId: farZone });
 
 const service = (person: Person) => person.service(chatService);
 /** Calls for one group take its `key`. Sent messages, and the search for new ones, name groups by their `id`. */
@@ -420,6 +423,8 @@ test('a coaching institute reads and writes without a network', async ({ person 
   await lena.page.context().setOffline(false);
   await expect(thread(omarsChat).getByText('Is the hall open again?')).toBeVisible();
   await expect(thread(lenasChat).getByRole('img', { name: 'Sending' })).toBeHidden();
+  const lastDay = (chat: Module) => thread(chat).getByRole('heading').last();
+  await expect(lastDay(lenasChat)).toHaveText(await lastDay(omarsChat).innerText());
 
   // Lena is offline while everything is erased.
   await lena.page.context().setOffline(true);

@@ -12,9 +12,8 @@ import { hueStyle } from '../../kit/avatar.ts';
 import { clockText } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
 import { messageText } from './message-text.ts';
-import { source } from './school-or-coaching.ts';
 import { type Group, isMine } from './state.ts';
-import { hasFiles, type Part, type Row, type RowContext, threadParts } from './thread-parts.ts';
+import { hasFiles, type Part, type Row, type RowContext, threadParts, timeOf } from './thread-parts.ts';
 
 /** The time in a bubble: "09:05 AM", "12:05 PM", "1:05 PM". Only hours before noon have a zero in front. */
 function bubbleTime(time: Date) {
@@ -74,7 +73,7 @@ function bubble(
           ${mine || context.hasSameSender ? '' : html`<b class="from tone-text" style=${hueStyle(message.sender)}>${message.sender}</b>`}
           ${showsAddressee ? addresseeLine(message.toId, message.toName) : ''}
           ${fileList(message.files)}${messageText(message.text)}
-          <span class="state"><time>${bubbleTime(source.timeOf(message.time))}</time>${
+          <span class="state"><time>${bubbleTime(timeOf(message))}</time>${
             mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''
           }</span>
         </div>
@@ -96,7 +95,7 @@ const waitingBubble = (message: OutgoingMessage, context: RowContext, actions: B
       <div class="bubble ${message.refused ? 'refused' : ''}">
         ${addresseeLine(message.toId, message.toName)}
         ${fileList(message.files)}${messageText(message.text)}
-        <span class="state"><time>${bubbleTime(new Date(message.time))}</time>${
+        <span class="state"><time>${bubbleTime(timeOf(message))}</time>${
           message.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
         }</span>
       </div>

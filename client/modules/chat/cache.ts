@@ -9,7 +9,6 @@ import { storage } from '../../device/storage.ts';
 import { account } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { replaceRows, rows, sql } from '../../kit/cache.ts';
-import { clockText } from '../../kit/dates.ts';
 import { wait } from '../../kit/draw.ts';
 import type { Source, ThreadPage } from './source.ts';
 import { chat, type Group, groupOf, readNewestSeen, state } from './state.ts';
@@ -197,7 +196,6 @@ async function fetchMissingThreads() {
 export const fromCache: Source = {
   // Shows the server's time as it is written, whatever the device's time zone is.
   timeOf: text => new Date(text.slice(0, 19).replace(' ', 'T')),
-  storedTimeOf: time => clockText(time),
   emptyText: 'No message in this group',
 
   async knownGroups() {

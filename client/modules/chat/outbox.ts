@@ -11,6 +11,7 @@ import { connection } from '../../frame/server.ts';
 import { account, name } from '../../frame/session.ts';
 import { refusalInWords } from '../../kit/ask.ts';
 import { rows, sql } from '../../kit/cache.ts';
+import { serverText } from '../../kit/dates.ts';
 import { wait } from '../../kit/draw.ts';
 import { say } from '../../kit/messages.ts';
 import { CallError, inWords } from '../../remote/call-error.ts';
@@ -251,7 +252,7 @@ async function showSent(batch: readonly OutgoingMessage[], ids: readonly number[
       groupKey: '',
       senderId: account.member,
       sender: name,
-      time: source.storedTimeOf(entry.time),
+      time: serverText(entry.time),
       role: account.role,
       files: entry.files || null,
       deviceId,

@@ -2,7 +2,7 @@
 import { type ChatMessage, fullPageLetters, leastOlderMessages } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
-import { serverText, serverTime } from '../../kit/dates.ts';
+import { serverTime } from '../../kit/dates.ts';
 import { chat, type Group, isMine, mergeMessages, readNewestSeen } from './state.ts';
 
 export interface ThreadPage {
@@ -13,8 +13,6 @@ export interface ThreadPage {
 export interface Source {
   /** Turns the stored time of a message into the time that this device shows. */
   timeOf(text: string): Date;
-  /** Turns the time of a message that was written on this device into the stored form. */
-  storedTimeOf(time: number): string;
   /** What the card of a group without messages says. */
   emptyText: string;
   /** The groups that the device knows before the server answers. */
@@ -60,7 +58,6 @@ const noteFetched = (groupId: number, messageId: number) => {
 
 export const fromServer: Source = {
   timeOf: serverTime,
-  storedTimeOf: serverText,
   emptyText: '',
   knownGroups: async () => [],
   storeGroups: async () => {},

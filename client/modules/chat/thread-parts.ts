@@ -5,7 +5,7 @@
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import type { OutgoingMessage } from '../../../contract/tables.ts';
 import { account } from '../../frame/session.ts';
-import { clockText, dateText } from '../../kit/dates.ts';
+import { clockText, dateText, serverText } from '../../kit/dates.ts';
 import { longestDrawnWhole } from './beginning.ts';
 import { source } from './school-or-coaching.ts';
 import { isMine } from './state.ts';
@@ -32,13 +32,18 @@ export interface Part {
   hasFiles: boolean;
 }
 
+/**
+ * The time that a thread shows for a message. While the person's own message is being sent, it has the time in
+ * milliseconds, and shows the same hour as afterwards.
+ */
+export const timeOf = ({ time }: ChatMessage | OutgoingMessage) =>
+  source.timeOf(typeof time === 'number' ? serverText(time) : time);
 /** The day of each message. Each new message makes `rowsOf` go through the whole thread, and reading times is slow. */
 const cachedDays = new WeakMap<ChatMessage | OutgoingMessage, string>();
-/** The day of a message. `timeOf` is called only if the day is not cached. */
-function dayOf(message: ChatMessage | OutgoingMessage, timeOf: () => Date) {
+function dayOf(message: ChatMessage | OutgoingMessage) {
   let day = cachedDays.get(message);
   if (!day) {
-    day = timeOf().toDateString();
+    day = timeOf(message).toDateString();
     cachedDays.set(message, day);
   }
   return day;
@@ -54,11 +59,11 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMes
   let dayBefore = '';
   let senderBefore = '';
   /** Compares a message with the one of the previous call, so it has to be called in the order of the rows. */
-  function contextOf(message: ChatMessage | OutgoingMessage, timeOf: () => Date, sender: string): RowContext {
-    const day = dayOf(message, timeOf);
+  function contextOf(message: ChatMessage | OutgoingMessage, sender: string): RowContext {
+    const day = dayOf(message);
     const context: RowContext = {
       hasSameSender: sender === senderBefore,
-      dayHeading: day === dayBefore ? undefined : dayText(timeOf()),
+      dayHeading: day === dayBefore ? undefined : dayText(timeOf(message)),
     };
     dayBefore = day;
     senderBefore = sender;
@@ -66,12 +71,12 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMes
   }
   return [
     ...messages.map(message => ({
-      ...contextOf(message, () => source.timeOf(message.time), message.senderId),
+      ...contextOf(message, message.senderId),
       key: keyOf(message),
       message,
     })),
     ...outgoing.map(message => ({
-      ...contextOf(message, () => new Date(message.time), account.member),
+      ...contextOf(message, account.member),
       key: message.localId,
       outgoing: message,
     })),
