@@ -26,11 +26,20 @@ async function openTests(person: Person, subject: string) {
 }
 
 test('a student loses the network and closes the app during a quiz, and every choice still counts', async ({
+  person,
   phone,
   server,
 }) => {
-  const lena = await phone(people.lena);
+  const lena = await person();
+  // The clock of her phone is a year ahead.
+  await lena.page.context().addInitScript(() => {
+    const now = Date.now;
+    Date.now = () => now() + 365 * 24 * 3_600_000;
+  });
+  await lena.signIn(people.lena.number);
+  await lena.open(people.lena.account);
   const quiz = await openTests(lena, 'Physics');
+  await expect(quiz.learning.getByRole('button', { name: /^Laws of motion/ })).not.toContainText('Over');
   await lena.screenshot('list');
   await quiz.tap(/^Laws of motion/);
   await lena.screenshot('description');
