@@ -349,16 +349,21 @@ test('only files of the sender come into a chapter, and none that devices refuse
   const teacher = courses(ravi);
   const [subject] = (await teacher.subjects()).subjects;
   const [chapter] = (await teacher.chapters({ subject: subject!.key })).chapters;
-  const add = (name: string) =>
-    teacher.addFile({ chapter: chapter!.key, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
+  const add = (name: string, file = 'fabc') =>
+    teacher.addFile({ chapter: chapter!.key, name, size: '1', file, duration: '', tag: 'Notes', topics: [] });
   // Asha's file belongs to a notice. If it were in a chapter too, deleting it there would remove it from the notice.
   addUpload(actAs(asha), { id: 'fabc', module: 'NOTICE', name: 'a.pdf', type: 'application/pdf' });
   await assert.rejects(add('a.pdf'), refused(commonCodes.notAllowed));
   // From here on the file is Ravi's own.
   store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.id));
   await assert.rejects(add('a.exe'), refused(commonCodes.notValid));
+  // The reply to the first call was lost, so Ravi corrects the name and saves the same upload again.
+  await add('q.pdf');
   const { key: chapterFile } = await add('a.pdf');
-  await add('b.pdf');
+  const { files: added } = await teacher.lesson({ lesson: chapter!.key, ...ignored });
+  assert.deepEqual(names(added.filter(({ file }) => file === 'fabc')), ['a.pdf']);
+  addUpload(actAs(ravi), { id: 'fdef', module: 'LMSNTS', name: 'b.pdf', type: 'application/pdf' });
+  await add('b.pdf', 'fdef');
 
   // A file that gets another tag comes last in the list. With only a new name it keeps its position.
   const change = async (name: string, tag: string) => {

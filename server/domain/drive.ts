@@ -184,8 +184,15 @@ function audienceOf(caller: Caller, folder: Folder): Audience[] {
   return [{ branch, who: folder.access }];
 }
 
-/** Adds files to a folder, with news for the people who can see it. */
-export function addFiles(caller: Caller, folder: Folder, files: readonly Attachment[]) {
+/**
+ * Adds files to a folder, with news for the people who can see it. When a reply was lost, people may save the same files
+ * again together with others: only these are new then.
+ */
+export function addFiles(caller: Caller, folder: Folder, sentFiles: readonly Attachment[]) {
+  const files = sentFiles.filter(
+    ({ id }) => !store.one('select 1 from drive_file where folder = ? and file = ?', folder.id, id),
+  );
+  if (!files.length) return;
   store.transaction(() => {
     for (const { id, name, size } of files) store.add('drive_file', { folder: folder.id, file: id, name, size });
   });

@@ -38,6 +38,14 @@ export const materialOf = (kind: MaterialKind, keyKind?: string) => (caller: Cal
   return material && chapterOf(caller, opaque('chapter', material.chapter)) ? material : undefined;
 };
 
+/** The entry of an uploaded file in a chapter, if the chapter has this file. */
+export const fileInChapter = (chapter: number, file: string) =>
+  store.one<Material>(
+    `select * from material where chapter = ? and kind = '${kindLetters.file}' and link = ? and removed = 0`,
+    chapter,
+    file,
+  );
+
 /** The material of a lesson, grouped by its kind. Summaries and files start with the oldest, videos with the newest. */
 export function materialIn({ chapter, topic }: Lesson) {
   // The cast tells PostgreSQL the type of a `topic` that is null.

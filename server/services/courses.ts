@@ -38,7 +38,7 @@ import {
 } from '../domain/courses.ts';
 import { countExams } from '../domain/exams.ts';
 import { fileOf } from '../domain/files.ts';
-import { addMaterial, changeMaterial, firstTopicId, materialIn } from '../domain/material.ts';
+import { addMaterial, changeMaterial, fileInChapter, firstTopicId, materialIn } from '../domain/material.ts';
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, mayAsk, questionsIn } from '../domain/questions.ts';
 import { invalid, notAllowed, outdated } from '../domain/refusals.ts';
@@ -151,6 +151,12 @@ serve(courseService, {
     if (!file) return notAllowed;
     // A duration is a short text such as "12:30", so 10 letters are always enough.
     const fields = { title: name, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
+    // When the reply was lost, people may correct the name and save the same upload again.
+    const savedBefore = fileInChapter(chapter.id, file.id);
+    if (savedBefore) {
+      changeMaterial(savedBefore, fields, topics);
+      return idAndKey('chapter file', savedBefore.id);
+    }
     return idAndKey('chapter file', addMaterial(caller, 'file', chapter.id, fields, topics));
   },
   changeFile(_, { chapterFile, name: fullName, tag, topics, changed, seen }) {

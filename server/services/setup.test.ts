@@ -264,13 +264,15 @@ test('students see a folder only if it is for their class, and staff only with t
   await assert.rejects(addFile(), refused(commonCodes.notValid));
   uploadRivers();
   await addFile();
+  // The reply was lost, so Asha saves the file again. The folder has it only once.
+  await addFile();
   const newestNews = async (who = meera()) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]!.text;
   assert.match(await newestNews(), /Maps/);
   // Only the person who has added a file can remove it.
   const filesOf = async (who: ActingPerson) =>
     (await who.service(feedService).folder({ folder: opaque('folder', id) })).files;
-  const [file] = await filesOf(isha());
-  assert.equal(file?.isOwn, false);
+  const [file, ...others] = await filesOf(isha());
+  assert.deepEqual([file?.isOwn, others], [false, []]);
   await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(commonCodes.notAllowed));
   assert.equal((await filesOf(asha()))[0]?.isOwn, true);
   await drive.removeFile({ file: file!.key });
