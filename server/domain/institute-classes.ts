@@ -202,13 +202,17 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report,
     );
     if (isChanged) report.push(`${subject} of ${schoolClass.name} has ${maximum} marks in ${name}.`);
   }
-  // When the office renames a subject in the app, the unchanged file doesn't name it any more. It keeps its maximum, so
-  // that nobody's 25 of 30 marks become 25 of 100.
+  // When the office renames a subject in the app, the file doesn't name it any more. It keeps its maximum as long as the
+  // file is unchanged, and also later if it has marks: nobody's 25 of 30 marks may become 25 of 100.
   if (isUnchanged) return;
   const subjectsNotInFile = store
     .all<NamedRow>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
     .filter(subject => !maxima.some(({ name }) => name === subject.name));
   for (const subject of subjectsNotInFile) {
+    if (store.one('select 1 from mark where exam = ? and subject = ? limit 1', id, subject.id)) {
+      report.push(`${subject.name} of ${schoolClass.name} has marks in ${name} and keeps its maximum.`);
+      continue;
+    }
     store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
     report.push(`${subject.name} of ${schoolClass.name} has as many marks in ${name} as the others.`);
   }

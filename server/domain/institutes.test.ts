@@ -95,6 +95,20 @@ test('a changed file keeps the marks, grades and answers that people have entere
   assert.match(lower[0]!, /has a mark of \d+ in Unit Test: its maximum marks stay/);
   assert.deepEqual(maxima(), before);
 
+  // The office has renamed a subject. A changed file still has the old name, but marks out of 30 stay marks out of 30.
+  const maximaOfMarks = () =>
+    store.all(
+      `select exam, subject, maximum from term_maximum m
+       where exists (select 1 from mark where exam = m.exam and subject = m.subject) order by exam, subject`,
+    );
+  const ownMaxima = maximaOfMarks();
+  assert.ok(ownMaxima.length);
+  store.run("update subject set name = 'Laboratory' where name = 'Science Practical'");
+  assert.ok(applyInstitute(closed).some(line => /^Laboratory of 7 has marks in Unit Test and keeps/.test(line)));
+  assert.deepEqual(maximaOfMarks(), ownMaxima);
+  store.run("update subject set name = 'Science Practical' where name = 'Laboratory'");
+  applyInstitute(greenfield);
+
   // Students keep their grades when the points of the grades change. In a graded subject, a mark is stored as the
   // points of its grade.
   const gradesOfStudents = () =>
