@@ -420,11 +420,12 @@ test('a coaching institute reads and writes without a network', async ({ person 
   await expect(thread(lenasChat).getByText('Welcome to the morning batch')).toBeAttached();
   await say(lenasChat, 'Is the hall open again?');
   await expect(thread(lenasChat).getByRole('img', { name: 'Sending' })).toBeVisible();
+  const lastDay = (chat: Module) => thread(chat).getByRole('heading').last();
+  const dayWhileSending = await lastDay(lenasChat).innerText();
   await lena.page.context().setOffline(false);
   await expect(thread(omarsChat).getByText('Is the hall open again?')).toBeVisible();
   await expect(thread(lenasChat).getByRole('img', { name: 'Sending' })).toBeHidden();
-  const lastDay = (chat: Module) => thread(chat).getByRole('heading').last();
-  await expect(lastDay(lenasChat)).toHaveText(await lastDay(omarsChat).innerText());
+  await expect(lastDay(omarsChat)).toHaveText(dayWhileSending);
 
   // Lena is offline while everything is erased.
   await lena.page.context().setOffline(true);
