@@ -1,4 +1,5 @@
-import { dayFrom, expect, people, test } from './fixture.ts';
+import { enquiryService } from '../contract/services/enquiries.ts';
+import { callsOf, dayFrom, expect, people, test } from './fixture.ts';
 
 test('the office adds an enquiry, sends the person an SMS and closes the enquiry', async ({ phone, server }) => {
   const asha = await phone(people.asha);
@@ -13,7 +14,10 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await home.getByLabel('Number', { exact: true }).fill('5550100123');
   await home.getByRole('radio', { name: 'High' }).click();
   await home.getByLabel('Remind on').fill(dayFrom());
+  const call = asha.page.waitForRequest(callsOf(enquiryService, 'addEnquiry'));
   await home.getByRole('button', { name: 'Save' }).click();
+  // Rita has no alternate number, but the comma before it is sent all the same.
+  expect((await call).postData()).toContain(`string:${encodeURIComponent('5550100123,')}\n`);
   await expect(asha.page.getByText('Enquiry Created Successfully')).toBeVisible();
   await back.click();
   await back.click();

@@ -6,7 +6,6 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { joinPhones } from '../../../kit/people.ts';
 import { go } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
@@ -20,6 +19,8 @@ export const personFields = [
   { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), isShown: () => isSchool },
   { name: 'address', label: 'Address', rule: text(0, 50) },
 ] as const;
+/** The phone numbers of an enquiry, as calls send them. The comma stays when there is no other number: "9000000001,". */
+export const phonesText = (phone: string, other: string) => `${phone},${other}`;
 export const reminderField = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
 
 const form = createForm([
@@ -54,7 +55,7 @@ const addingScreen = ({ id }: Class) =>
     keepsDraft: true,
     save({ phone, other, ...entry }) {
       // The form doesn't ask for a mail address.
-      const call = server.addEnquiry({ ...entry, class: id, phones: joinPhones(phone, other), mail: '' }, form);
+      const call = server.addEnquiry({ ...entry, class: id, phones: phonesText(phone, other), mail: '' }, form);
       return ask(call, { successText: 'Enquiry Created Successfully' });
     },
   });

@@ -18,7 +18,7 @@ import { askSure, closeScreen, go, leaveUnsaved, type Screen } from '../../../ki
 import { type Class, chooseClass } from '../classes/choosing.ts';
 import { may } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
-import { addEnquiry, personFields, reminderField } from './adding.ts';
+import { addEnquiry, personFields, phonesText, reminderField } from './adding.ts';
 
 const server = serviceOf(enquiryService);
 
@@ -156,7 +156,7 @@ async function openEnquiry(enquiry: Enquiry) {
     save({ name, phone, other, address, reminder }) {
       // The field `other` has the alternate number, which the server calls `alternate`.
       const changed = form.changed().replace('other', 'alternate');
-      const phones = `${phone},${other}`;
+      const phones = phonesText(phone, other);
       const call = server.changeEnquiry({ enquiry: id, name, phones, address, reminder, change: 'save', changed });
       return enquiries.save(enquiry, { name, phone, other, address, reminder }, call, texts.updated);
     },
