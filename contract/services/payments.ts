@@ -82,7 +82,7 @@ export const paymentService = service('dwrPaymentService', {
 
 /**
  * Writes a payment for the address of its page: "amount:1800@@fname:Lena". Values are encoded, so that a "@@" or "/" in
- * a value doesn't break the text.
+ * a value doesn't break the text. The fields keep their order, because a bank's own page may read them by it.
  */
 const toHandOffText = (values: Record<string, string>) =>
   Object.entries(values)
@@ -108,17 +108,17 @@ export interface PaidActivity {
   item: string;
   name: string;
 }
-export const walletHandOff = (payment: Payment, { item, name }: PaidActivity) =>
-  toHandOffText({
+export function walletHandOff(payment: Payment, { item, name }: PaidActivity) {
+  // A payment by wallet has no surcharge, and a single phone number.
+  const paidByWallet = { ...payment, phone: payment.phone.split(',')[0]!, total: payment.amount };
+  return toHandOffText({
     amount: payment.amount,
     eid: item,
     aname: name,
-    ...wireFields(payment, `email etxnId fname lname pInfo txnid ${noteNames}`),
-    phone: payment.phone.split(',')[0]!,
-    // A payment by wallet has no surcharge.
-    totAmt: payment.amount,
+    ...wireFields(paidByWallet, `email etxnId fname lname pInfo phone totAmt txnid ${noteNames}`),
     otype: orgTypes.school,
   });
+}
 /** Reads what the payment page needs from the text of `cardHandOff` or `walletHandOff`. */
 export function readHandOff(text: string) {
   const values: Record<string, string | undefined> = Object.fromEntries(

@@ -6,7 +6,7 @@ import { before, test } from 'node:test';
 import fastify from 'fastify';
 import { receiptService } from '../../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../../contract/services/home.ts';
-import { cardHandOff, paymentService, toPaidFor } from '../../contract/services/payments.ts';
+import { cardHandOff, paymentService, toPaidFor, walletHandOff } from '../../contract/services/payments.ts';
 import { serveBank } from '../bank.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { receiptsOf } from '../domain/receipts.ts';
@@ -59,6 +59,14 @@ test('the payment page refuses an address that was changed by hand, and two wind
   const tripPayment = await begin(trip!.key);
   // Activities are paid by the wallet, which has no surcharge.
   assert.deepEqual([tripPayment.amount, tripPayment.surcharge, tripPayment.total], ['450', '0', '450']);
+  const wallet = walletHandOff({ ...tripPayment, phone: '9000000003,9000000004' }, trip!);
+  const walletFields = wallet.split('@@').map(pair => pair.split(':')[0]);
+  assert.equal(
+    walletFields.join(' '),
+    'amount eid aname email etxnId fname lname pInfo phone totAmt txnid udf2 udf3 udf4 udf5 udf1 udf6 otype',
+  );
+  assert.match(wallet, /@@phone:9000000003@@/);
+  assert.match((await server.inject(`/Orvell/activityPaytm/${wallet}`)).body, /Rs\. 450/);
   await pay(tripPayment);
   assert.deepEqual(await activities(), []);
   await assert.rejects(begin(trip!.key), { message: 'You have no outstanding fees' });
