@@ -28,6 +28,15 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await student.getByRole('button', { name: 'Save' }).click();
   await expect(nina.page.getByText('Question Cannot be Blank')).toBeVisible();
   await student.getByPlaceholder('Type Your Question Here').fill('Why did my curry stain turn red in the wash?');
+  // Ravi deletes the topic that Nina has chosen. After the refusal her form doesn't offer it any more.
+  await student.getByLabel('Topic').selectOption('Neutralisation');
+  const courses = ravi.service(courseService);
+  const { key: subject } = (await courses.subjects()).subjects.find(({ name }) => name === 'Science')!;
+  const { key: chapter } = (await courses.chapters({ subject })).chapters.find(({ name }) => name.startsWith('Acids'))!;
+  const { key: topic } = (await courses.topics({ chapter })).topics.find(({ name }) => name === 'Neutralisation')!;
+  await courses.deleteTopic({ topic });
+  await student.getByRole('button', { name: 'Save' }).click();
+  await expect(student.getByRole('option', { name: 'Neutralisation' })).toHaveCount(0);
   await student.getByLabel('Topic').selectOption('Indicators');
   await student.getByRole('button', { name: 'Save' }).click();
   const studentsQuestion = student.getByRole('listitem').filter({ hasText: 'curry stain' });

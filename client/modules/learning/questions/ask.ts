@@ -2,13 +2,11 @@
 import { html } from 'lit-html';
 import { filesModule, limits } from '../../../../contract/services/questions.ts';
 import { isStudent } from '../../../frame/session.ts';
-import { ask } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
-import { scrollToRowAddedBy } from '../../../kit/sight.ts';
 import type { Written } from '../../../remote/client.ts';
 import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
@@ -40,19 +38,21 @@ export async function addQuestion(
   topicKeys: string[] = [],
 ) {
   const call = service.ask({ lesson, text, subject: subject.name, files, topics: topicKeys }, writtenIn);
-  const reply = await ask(call);
-  if (reply) void scrollToRowAddedBy(lessonContent.renew);
-  return !!reply;
+  return !!(await lessonContent.save(call));
 }
-const topicsOf = ({ reply }: OpenLesson) => reply?.topics ?? [];
+/**
+ * The topics as last read, not those of the `OpenLesson`: after a failed save, a topic that a teacher has deleted
+ * meanwhile has to leave the form.
+ */
+const lessonTopics = () => lessonContent.value?.topics ?? [];
 /** A list with the key of the chosen topic. It is empty when no topic was chosen or the topic has been deleted. */
 const chosenTopicKeys = (lesson: OpenLesson) =>
-  topicsOf(lesson)
+  lessonTopics()
     .map(({ key }) => key)
     .filter(key => key === state.topics[lesson.id]);
 
 function topicChoice(lesson: OpenLesson) {
-  const topics = topicsOf(lesson);
+  const topics = lessonTopics();
   if (!topics.length) return '';
   return html`<div class="field"><label for="question-topic">Topic</label>
     ${select({
