@@ -399,6 +399,20 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await expect(thread(ashasChat).getByText('History Homework')).toContainText('Read page 5');
   await expect(thread(ashasChat).getByRole('button', { name: /^Plan, part 1.pdf/ })).toBeVisible();
 
+  // Ravi is removed from the group and added again. What he has read before doesn't count as unread.
+  await ashasChat.getByRole('button', { name: 'Add Participant' }).click();
+  await ashasChat.getByRole('button', { name: 'Remove Ravi Sen' }).click();
+  await expect(groupRow(ravisChat, '8 A')).toBeHidden();
+  await ashasChat.getByRole('button', { name: 'Add Ravi Sen' }).click();
+  await expect(groupRow(ravisChat, '8 A')).toBeVisible();
+  await ashasChat.getByRole('button', { name: 'Back' }).click();
+  await say(ashasChat, 'welcome back');
+  await expect(groupRow(ravisChat, '8 A')).toContainText('welcome back');
+  await ravi.page.reload();
+  await ravi.open(people.ravi.account);
+  await ravi.go('Chat');
+  await expect(groupRow(ravisChat, '8 A').getByRole('img', { name: 'unread' })).toHaveText('1');
+
   // Dev is a student of 8 A.
   const home = await dev.go('Erp');
   await home.getByRole('tab', { name: 'Homework' }).click();

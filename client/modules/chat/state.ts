@@ -61,10 +61,13 @@ export const groupOf = (groupId: number) => state.groups.find(({ id }) => id ===
 /** The storage key for the ids of the newest messages that the person has seen, by group. */
 const newestSeenKey = `gpdta${account.id}`;
 export const readNewestSeen = () => storage.read<Record<string, number>>(newestSeenKey) ?? {};
-/** Adds new groups to the seen messages, with 0, and drops groups that are not on the list any more. */
+/**
+ * Adds new groups to the seen messages, with 0. Groups that are not on the list any more stay: the person may be added
+ * to them again, and has read their messages.
+ */
 export function updateSeenGroups(groups: readonly Group[]) {
-  const before = readNewestSeen();
-  storage.write(newestSeenKey, Object.fromEntries(groups.map(({ id }) => [id, before[id] ?? 0])));
+  const newGroups = Object.fromEntries(groups.map(({ id }) => [id, 0]));
+  storage.write(newestSeenKey, { ...newGroups, ...readNewestSeen() });
 }
 /** Marks all messages of the open thread as seen. */
 export function markThreadSeen() {
