@@ -19,8 +19,11 @@ export const personFields = [
   { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), isShown: () => isSchool },
   { name: 'address', label: 'Address', rule: text(0, 50) },
 ] as const;
-/** The phone numbers of an enquiry, as calls send them. The comma stays when there is no other number: "9000000001,". */
-export const phonesText = (phone: string, other: string) => `${phone},${other}`;
+/**
+ * The phone numbers of an enquiry, as calls send them. A school always sends the comma, also without an alternate number:
+ * "9000000001,". Coaching institutes keep a single number.
+ */
+export const phonesText = (phone: string, other: string) => (isSchool ? `${phone},${other}` : phone);
 export const reminderField = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
 
 const form = createForm([
