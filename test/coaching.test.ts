@@ -278,8 +278,10 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await expect(documents).toBeHidden();
   await tap('Back');
 
-  // Omar's photo also appears in his list of accounts.
+  // The next colleague opens with the same tab.
   await tap(/^Omar Khan/);
+  await expect(office.getByRole('tab', { name: 'Documents' })).toHaveAttribute('aria-selected', 'true');
+  // Omar's photo also appears in his list of accounts.
   await choosePicture('photo');
   await upload.getByRole('button', { name: 'Save' }).click();
   await expect(upload).toBeHidden();

@@ -49,9 +49,14 @@ interface MemberScreen {
   /** The tabs by their labels. */
   tabs: Record<string, MemberTab>;
 }
+/**
+ * The tab that was chosen last on the screens with a title. The next person opens with the same tab, so that nobody has
+ * to choose it again for each of several colleagues.
+ */
+const lastTabs = new Map<string, string>();
 export function memberScreen({ title, top, tabs }: MemberScreen): Screen {
   const labels = Object.keys(tabs);
-  const state = store({ tab: labels[0]! });
+  const state = store({ tab: lastTabs.get(title) ?? labels[0]! });
   const currentTab = () => tabs[state.tab]!;
   return {
     title,
@@ -61,6 +66,7 @@ export function memberScreen({ title, top, tabs }: MemberScreen): Screen {
     view: () =>
       html`${top()}${tabBar(labels, state.tab, tab => {
         state.tab = tab;
+        lastTabs.set(title, tab);
       })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${currentTab().view()}</div>`,
     hasUnsaved: () => Object.values(tabs).some(tab => tab.hasUnsaved?.()),
     async mayLeave() {
