@@ -29,6 +29,9 @@ export const classWord = isSchool
   ? { singular: 'Class', plural: 'Classes' }
   : { singular: 'Course', plural: 'Courses' };
 
+/** Schools know the lists of their classes as "Classs", so the title is written like that. */
+export const classesTitle = isSchool ? 'Classs' : 'Courses';
+
 export async function readClasses(list: ListKind = 'names'): Promise<Class[] | undefined> {
   const call = isSchool ? school.classes({ list }) : coaching.courses({ list });
   return (await ask<{ classes: Class[] }>(call, { coversPage: true }))?.classes;

@@ -4,7 +4,6 @@ import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { type Enquiry, enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, daysAway, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -15,7 +14,7 @@ import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
-import { type Class, chooseClass } from '../classes/choosing.ts';
+import { type Class, chooseClass, classesTitle } from '../classes/choosing.ts';
 import { may } from '../institute.ts';
 import { writeSms } from '../messages/sms.ts';
 import { addEnquiry, personFields, phonesText, reminderField } from './adding.ts';
@@ -41,9 +40,7 @@ const columns = {
 };
 
 const enquiries = createRecords<Enquiry>();
-// Schools know the list of classes as "Classs", so it is written like that.
-export const showEnquiries = () =>
-  chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: 'withEnquiries' }, showEnquiriesAbout);
+export const showEnquiries = () => chooseClass({ title: classesTitle, list: 'withEnquiries' }, showEnquiriesAbout);
 async function showEnquiriesAbout({ id }: Class) {
   const read = async () => (await ask(server.enquiries({ classId: id }), { coversPage: true }))?.enquiries;
   if (!(await enquiries.load(read))) return;

@@ -15,6 +15,7 @@ import { createRecords } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { enrolmentsOf } from '../batches/enrolments.ts';
+import { classesTitle } from '../classes/choosing.ts';
 import { may } from '../institute.ts';
 import { detailFields, formValuesOf, personalFields, saveDetails } from './details.ts';
 import { documentsTab } from './documents.ts';
@@ -46,7 +47,7 @@ const columns = {
 /** Nobody can be admitted to a class of an earlier academic session. */
 const mayAdmitTo = (place: Place) => !place.earlier && may('addStudent');
 const admit = async (place: Place) => (await import('./admission.ts')).admitTo(place);
-export const showStudents = () => choosePlace(openPlace, { withLastYear: true });
+export const showStudents = () => choosePlace(openPlace, { title: classesTitle, withLastYear: true });
 async function openPlace(place: Place) {
   if (!(await loadStudents(place.id))) return;
   const list: Screen = {
