@@ -39,12 +39,15 @@ const test = base.extend<Sites>({
   },
 });
 
-/** Asks for a one-time password, chooses a password with it and signs in. Returns the user id. */
-async function choosePassword(page: Page | FrameLocator, server: Server, number: string, name: string) {
+async function requestPassword(page: Page | FrameLocator, number: string, name: string) {
   await page.getByRole('button', { name: 'Get a password' }).click();
   await page.getByLabel('Mobile number').fill(number);
   await page.getByLabel('Full name').fill(name);
   await page.getByRole('button', { name: 'Send' }).click();
+}
+/** Asks for a one-time password, chooses a password with it and signs in. Returns the user id. */
+async function choosePassword(page: Page | FrameLocator, server: Server, number: string, name: string) {
+  await requestPassword(page, number, name);
   await page.getByText('If your institute has this name').waitFor();
   // The newest message comes first. It has the user id and the one-time password.
   const [{ text }] = (await (await fetch(`${server.url}/outbox.json`)).json()) as [{ text: string }];
@@ -60,11 +63,30 @@ async function choosePassword(page: Page | FrameLocator, server: Server, number:
 }
 
 test('an administrator writes to a colleague, and finds the portal locked after a reload', async ({ page, server }) => {
+  await page.clock.install();
   await page.goto(`${server.url}/portal/login`);
   await page.getByRole('button', { name: 'Sign In' }).click();
   // The problem below an empty field has the colour of the field's border, not that of a hint.
   const borderColour = await page.getByLabel('User id').evaluate(field => getComputedStyle(field).borderTopColor);
   await expect(page.getByText('Can not be empty').first()).toHaveCSS('color', borderColour);
+
+  // A second password would replace the first, whose message may still be on its way.
+  const { number } = people.ravi;
+  const countMessages = async () => {
+    const messages: { to: string }[] = await (await fetch(`${server.url}/outbox.json`)).json();
+    return messages.filter(({ to }) => to === number).length;
+  };
+  const sentBefore = await countMessages();
+  await requestPassword(page, number, 'Ravi Sen');
+  await page.getByText('If your institute has this name').waitFor();
+  await requestPassword(page, number, 'Ravi Sen');
+  await expect(page.getByText('You have just asked for this password')).toBeVisible();
+  expect(await countMessages()).toBe(sentBefore + 1);
+  await page.clock.fastForward('06:00');
+  await page.getByRole('button', { name: 'Send' }).click();
+  await page.getByText('If your institute has this name').waitFor();
+  expect(await countMessages()).toBe(sentBefore + 2);
+
   await choosePassword(page, server, people.asha.number, 'Asha Rao');
   await page.getByRole('button', { name: 'Staff' }).click();
   await page.getByRole('button', { name: 'Ravi Sen' }).click();

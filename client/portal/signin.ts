@@ -53,8 +53,20 @@ const requestForm = createForm([
 const newPasswordForm = createForm(newPasswordFields);
 const unlockForm = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) }]);
 
+/**
+ * How long people wait before the same password is sent again. A new one replaces the one before, so the first message
+ * would arrive with a password that no longer works.
+ */
+const waitingMinutes = 6;
+/** For whom a password was requested last, and when. Undefined once somebody has tried to sign in since. */
+let lastRequest: { recipient: string; time: number } | undefined;
+const isWaiting = (recipient: string) =>
+  lastRequest?.recipient === recipient && performance.now() - lastRequest.time < waitingMinutes * 60_000;
+
 async function signInByPassword() {
   const { user, password } = signInForm.read();
+  // After a wrong try people may need another one-time password at once.
+  lastRequest = undefined;
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     onErrorCode: {
       [portalCode.choosePassword]() {
@@ -66,7 +78,14 @@ async function signInByPassword() {
   if (opened) enterPortal(opened);
 }
 async function requestPassword() {
-  if (!(await ask(signIn.sendPassword(requestForm.read())))) return;
+  const { contact, name } = requestForm.read();
+  const recipient = `${contact} ${name}`;
+  if (isWaiting(recipient)) {
+    say(`You have just asked for this password. If no message comes, ask again after ${waitingMinutes} minutes.`);
+    return;
+  }
+  if (!(await ask(signIn.sendPassword({ contact, name })))) return;
+  lastRequest = { recipient, time: performance.now() };
   signInForm.reset();
   Object.assign(state, { step: 'signIn', hasRequested: true });
 }
