@@ -224,6 +224,12 @@ test('colleagues get the special rights that the file gives them, even if they a
   const mayPublish = async () =>
     (await tom.service(examService).exams({ published: false, month: '2026-07-01' })).mayPublish;
   assert.equal(await mayPublish(), true);
+  // The office calls him Tommy now. He keeps his rights when something else about the branch changes in the file.
+  const renamed = { ...corrected, first: 'Tommy', mother: '', father: '', address: '' };
+  await office.changeDetails(renamed);
+  applyInstitute(withRights.replace('    bus managers', '    sms bought: 100\n    bus managers'));
+  assert.equal(await mayPublish(), true);
+  await office.changeDetails({ ...renamed, first: 'Tom' });
   applyInstitute(`${withRights}website: no\n`);
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
   assert.match(applyInstitute(school).join(' '), /Tom Ray looks after the buses of Main no more/);

@@ -237,7 +237,7 @@ const fieldsByPart = ({ polls, grades, branches, ...file }: Institute): Record<P
   folders: branches.map(({ name, value }) => [name, value['drive folders']]),
   // `saveBranches` itself compares each branch with the last file.
   branches: '',
-  specialRights: branches,
+  specialRights: branches.map(({ name, value }) => [name, ...specialLists.map(list => value[list])]),
   prices: [file['fee names'], file['class prices']],
   exams: [file['graded subjects'], grades, file['term exams']],
   polls,
