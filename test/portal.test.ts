@@ -144,6 +144,7 @@ test('the office sees all of its profile, and finds, sorts and adds branches', a
   await page.getByLabel('Pin code').fill('560001');
   await expect(page.getByLabel('City')).toHaveValue('Bangalore');
   await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Created Successfully')).toBeVisible();
   await expect(list.getByRole('listitem')).toHaveText([/Lakeside/, /Main/, /Terminal Road/]);
   // The other two branches have no city, so they come last.
   await page.getByLabel('Sorted by').selectOption('City');

@@ -88,7 +88,7 @@ const openNewBranch = () =>
       async save(entered, written) {
         const saved = await ask(server.addBranchWithAddress(entered, written), {
           coversPage: true,
-          successText: texts.added,
+          successText: texts.created,
         });
         if (saved) branches.add({ ...entered, id: String(saved.id) });
         return saved;
