@@ -6,16 +6,18 @@ import { dayLength } from '../../../../contract/dates.ts';
 import { type AssignmentRow, assignmentService } from '../../../../contract/services/assignments.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
-import { dateText, schoolDay } from '../../../kit/dates.ts';
+import { clockText, dateText, dayHere, serverTime } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { managesCourses } from '../rights.ts';
 
 export const service = serviceOf(assignmentService);
 
-export const shortDay = (time: string) => dateText(time, 'dd-Mmm');
-/** `due` is a day with a time, of which only the day counts. */
-export const daysLeft = (due: string) => (Date.parse(due.slice(0, 10)) - Date.parse(schoolDay())) / dayLength;
+/** The day of a server time in the device's time zone, "yyyy-mm-dd". */
+const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 10);
+export const shortDay = (time: string) => dateText(dayOf(time), 'dd-Mmm');
+/** Counted by the days of the device's time zone, in which the screen shows the last day too. */
+export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / dayLength);
 const dayFormat = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
 /** "Submit today", "Submit in 3 days" */
 export const dueText = (due: string) => `Submit ${dayFormat.format(daysLeft(due), 'day')}`;

@@ -12,7 +12,7 @@ import {
   readSections,
 } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
-import { hourText, serverTime } from '../../../kit/dates.ts';
+import { hourText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { createReading } from '../../../kit/reading.ts';
@@ -20,7 +20,7 @@ import { recordTable } from '../../../kit/record-table.ts';
 import { askSure, go, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { labelledSwitch } from '../../../kit/tabs.ts';
-import { endOf } from '../times.ts';
+import { endOf, toDeviceTime } from '../times.ts';
 import { openSheet } from './marking.ts';
 import { namesIn, statistics } from './reckoning.ts';
 import { serverClock, sittings, titleOf } from './staff.ts';
@@ -90,10 +90,9 @@ async function freeDevice(
   return { isOutdated };
 }
 
+const timeOf = (time: string | null) => (time ? hourText(toDeviceTime(time)) : '');
 const minutesText = ({ started, ended }: CheckingRow) =>
-  started && ended
-    ? `${Math.floor((serverTime(ended).getTime() - serverTime(started).getTime()) / 60_000)}minutes`
-    : '';
+  started && ended ? `${Math.floor((Date.parse(ended) - Date.parse(started)) / 60_000)}minutes` : '';
 /** "7.5/10", or "0" if the paper gives no marks at all. */
 const scoreOf = ({ score }: CheckingRow) => score.replace(/\/0$/, '');
 
@@ -123,8 +122,8 @@ function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
         @click=${() => openSheet(exam, row)}>Check</button>
       ${deviceButton(checking, row)}`;
   const timeColumns = {
-    'Start Time': (row: CheckingRow) => hourText(row.started),
-    'End Time': (row: CheckingRow) => hourText(row.ended),
+    'Start Time': (row: CheckingRow) => timeOf(row.started),
+    'End Time': (row: CheckingRow) => timeOf(row.ended),
     'Total Time': minutesText,
   };
   const scoreColumns = {

@@ -15,6 +15,7 @@ import {
 import { device } from '../../../device/device.ts';
 import { name } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
+import { dateText, hourText } from '../../../kit/dates.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -27,7 +28,7 @@ import { type GivenAnswer, readUnsent } from '../answering/stored-answers.ts';
 import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
 import { moduleTexts } from '../texts.ts';
-import { endOf, openingText } from '../times.ts';
+import { endOf, toDeviceTime } from '../times.ts';
 import {
   answerableRows,
   answerTo,
@@ -68,7 +69,9 @@ function showQueue() {
 }
 /** Loads the paper. While the server has the student wait in a queue, it is asked again and again. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
-  const sayNotYet = () => say(`${moduleTexts.examNotYet}. It opens ${openingText(`${startDay} ${startTime}`)}.`);
+  const start = toDeviceTime(`${startDay} ${startTime}:00`);
+  const sayNotYet = () =>
+    say(`${moduleTexts.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
   try {
     // Thousands may open an exam at one moment: a phone that waits for long asks less often.
     for (let pauseMs = 1000; ; pauseMs = Math.min(2 * pauseMs, 6000)) {

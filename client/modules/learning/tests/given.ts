@@ -5,14 +5,14 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
-import { daysAway, schoolDay, serverTime } from '../../../kit/dates.ts';
+import { dateText, dayHere, daysAway, hourText, serverTime } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { clock } from '../answering/clock.ts';
 import { refusedAnswersLink } from '../answering/refused.ts';
 import type { SubjectTests } from '../courses/chapters.ts';
-import { openingText, spanText } from '../times.ts';
+import { spanText, toDeviceTime } from '../times.ts';
 import { openTest } from './paper.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
@@ -26,8 +26,15 @@ const stateOf = (test: GivenTest) => {
   if (isOver(test)) return 'Over';
   return test.sheetId ? 'Started' : '';
 };
-const whenOf = ({ starts, ends }: GivenTest) =>
-  html`<small>${daysAway(starts!)}</small><small>${spanText(starts!, ends!)}</small>`;
+const whenOf = ({ starts, ends }: GivenTest) => {
+  const start = toDeviceTime(starts!);
+  return html`<small>${daysAway(start, dayHere())}</small><small>${spanText(start, toDeviceTime(ends!))}</small>`;
+};
+
+const openingText = ({ starts }: GivenTest) => {
+  const start = toDeviceTime(starts!);
+  return `on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}`;
+};
 
 type Reload = SubjectTests['reload'];
 async function openSheet(test: GivenTest, reload: Reload) {
@@ -47,7 +54,7 @@ async function open(test: GivenTest, reload: Reload) {
   if (!isNew || !connection.online) return openSheet(test, reload);
   const reply = await ask(server.hasBegun({ test: test.key }), { coversPage: true });
   if (!reply) return;
-  if (!reply.begun) return say(`Assessment not yet started. It opens ${openingText(test.starts!)}.`);
+  if (!reply.begun) return say(`Assessment not yet started. It opens ${openingText(test)}.`);
   showDescription(test, whenOf(test), () => openSheet(test, reload));
 }
 
@@ -56,7 +63,7 @@ const resultButton = (test: GivenTest) =>
 const row = (test: GivenTest, reload: Reload) => {
   const tag = stateOf(test);
   const titleView = html`<b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>`;
-  const isOnLaterDay = test.starts!.slice(0, 10) > schoolDay();
+  const isOnLaterDay = toDeviceTime(test.starts!).slice(0, 10) > dayHere();
   return html`<li class="record wide given-test"><button class="row" @click=${() => open(test, reload)}>
       <span class="text">${titleView}${whenOf(test)}</span>${icon('next')}</button>
     ${isOnLaterDay ? '' : resultButton(test)}</li>`;
