@@ -128,7 +128,7 @@ function announceResults({ id, name }: NamedRow) {
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
 
 /** Saves whether teachers give grades or marks in each subject. Subjects that have marks already stay as they are. */
-function saveGradedSubjects(
+function saveGradedSubjectsOf(
   schoolClass: NamedRow,
   graded: readonly string[],
   { report, isUnchanged }: ReportAndChange,
@@ -149,6 +149,10 @@ function saveGradedSubjects(
     store.run('update subject set graded = ? where id = ?', isGraded, subject.id);
     report.push(`${subject.name} of ${schoolClass.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
   }
+}
+export function saveGradedSubjects({ 'graded subjects': graded }: Institute, inWork: InstituteInWork) {
+  for (const schoolClass of classesToSet(inWork.headBranch).filter(({ runs }) => runs))
+    saveGradedSubjectsOf(schoolClass, graded.value, inWork);
 }
 /**
  * The exams whose maximum marks can be changed, because no student has more marks than the new maximum. All other exams
@@ -240,10 +244,7 @@ function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: Repo
   }
   for (const exam of changeable) saveOtherMaxima(schoolClass, exam, inWork);
 }
-export function saveExams(
-  { 'graded subjects': graded, grades, 'term exams': exams, 'rating areas': areas }: Institute,
-  inWork: InstituteInWork,
-) {
+export function saveExams({ grades, 'term exams': exams, 'rating areas': areas }: Institute, inWork: InstituteInWork) {
   const { headBranch, report, isUnchanged } = inWork;
   const mayRemoveArea = (area: number) => !isAreaUsed(area);
   const wantedGrades = grades.map(({ name, value: { from, to, point, remark } }) => ({
@@ -262,7 +263,6 @@ export function saveExams(
     mayRemoveArea,
   );
   for (const schoolClass of classesToSet(headBranch).filter(({ runs }) => runs)) {
-    saveGradedSubjects(schoolClass, graded.value, inWork);
     const examsOfClass = exams.filter(({ value }) => includesClass(value.classes, schoolClass));
     // When the office renames a class in the app, the unchanged file doesn't name it any more. It keeps its exams.
     if (examsOfClass.length || !isUnchanged) saveExamsOf(schoolClass, examsOfClass, inWork);

@@ -107,7 +107,12 @@ test('a changed file keeps the marks, grades and answers that people have entere
   assert.ok(applyInstitute(closed).some(line => /^Laboratory of 7 has marks in Unit Test and keeps/.test(line)));
   assert.deepEqual(maximaOfMarks(), ownMaxima);
   store.run("update subject set name = 'Science Practical' where name = 'Laboratory'");
+  // A renamed subject is still marked in grades after a change of the exams, also before it has marks.
+  const { class: classId } = store.one<{ class: number }>("select class from subject where name = 'Drawing'")!;
+  const painting = store.add('subject', { branch: 1, class: classId, name: 'Painting', graded: 1 });
   applyInstitute(greenfield);
+  assert.equal(store.one<{ graded: number }>('select graded from subject where id = ?', painting)!.graded, 1);
+  store.run('delete from subject where id = ?', painting);
 
   // Students keep their grades when the points of the grades change. In a graded subject, a mark is stored as the
   // points of its grade.

@@ -13,7 +13,7 @@ import { insertBranch, isBranchNameTaken } from './branches.ts';
 import { waitForTurn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
 import { identityIn, readPersonLines, saveBranches, saveSpecialRights, specialLists } from './institute-branches.ts';
-import { classesToSet, saveExams, savePrices } from './institute-classes.ts';
+import { classesToSet, saveExams, saveGradedSubjects, savePrices } from './institute-classes.ts';
 import { saveDriveFolders } from './institute-drive.ts';
 import { savePolls } from './institute-polls.ts';
 import type { InstituteInWork, NamedRow, Report } from './institute-rows.ts';
@@ -225,13 +225,14 @@ const parts = {
   branches: saveBranches,
   specialRights: saveSpecialRights,
   prices: savePrices,
+  gradedSubjects: saveGradedSubjects,
   exams: saveExams,
   polls: savePolls,
 };
 type Part = keyof typeof parts;
 const allParts = Object.keys(parts) as Part[];
 /** Parts that name classes, subjects or people. They are applied again whenever the app adds one of these. */
-const partsWithAppRecords: readonly Part[] = ['specialRights', 'prices', 'exams', 'polls'];
+const partsWithAppRecords: readonly Part[] = ['specialRights', 'prices', 'gradedSubjects', 'exams', 'polls'];
 /** The fields of the file that belong to each part. */
 const fieldsByPart = ({ polls, grades, branches, ...file }: Institute): Record<Part, unknown> => ({
   folders: branches.map(({ name, value }) => [name, value['drive folders']]),
@@ -239,7 +240,8 @@ const fieldsByPart = ({ polls, grades, branches, ...file }: Institute): Record<P
   branches: '',
   specialRights: branches.map(({ name, value }) => [name, ...specialLists.map(list => value[list])]),
   prices: [file['fee names'], file['class prices']],
-  exams: [file['graded subjects'], grades, file['term exams']],
+  gradedSubjects: file['graded subjects'],
+  exams: [grades, file['term exams']],
   polls,
 });
 /** The text of an institute's file as it was last applied. */
