@@ -28,15 +28,16 @@ export const classesToSet = (headBranch: number) =>
 const includesClass = (classNames: readonly string[], { name }: NamedRow) =>
   !classNames.length || classNames.includes(name);
 
-export function savePrices(
-  { 'fee names': names, 'class prices': prices }: Institute,
-  { headBranch, report, isUnchanged }: InstituteInWork,
-) {
+export const saveFeeNames = ({ 'fee names': names }: Institute, { headBranch, report }: InstituteInWork) =>
   syncRows(
     { table: 'fee_component', where: { branch: headBranch }, what: 'the fee name' },
     names.map(name => ({ name })),
     report,
   );
+export function savePrices(
+  { 'class prices': prices }: Institute,
+  { headBranch, report, isUnchanged }: InstituteInWork,
+) {
   for (const schoolClass of classesToSet(headBranch)) {
     const pricesOfClass = prices.filter(({ classes }) => includesClass(classes, schoolClass));
     // When the office renames a class in the app, the unchanged file doesn't name it any more. It keeps its prices.
@@ -244,8 +245,7 @@ function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: Repo
   }
   for (const exam of changeable) saveOtherMaxima(schoolClass, exam, inWork);
 }
-export function saveExams({ grades, 'term exams': exams, 'rating areas': areas }: Institute, inWork: InstituteInWork) {
-  const { headBranch, report, isUnchanged } = inWork;
+export function saveGrades({ grades, 'rating areas': areas }: Institute, { headBranch, report }: InstituteInWork) {
   const mayRemoveArea = (area: number) => !isAreaUsed(area);
   const wantedGrades = grades.map(({ name, value: { from, to, point, remark } }) => ({
     name,
@@ -262,6 +262,9 @@ export function saveExams({ grades, 'term exams': exams, 'rating areas': areas }
     report,
     mayRemoveArea,
   );
+}
+export function saveExams({ 'term exams': exams }: Institute, inWork: InstituteInWork) {
+  const { headBranch, isUnchanged } = inWork;
   for (const schoolClass of classesToSet(headBranch).filter(({ runs }) => runs)) {
     const examsOfClass = exams.filter(({ value }) => includesClass(value.classes, schoolClass));
     // When the office renames a class in the app, the unchanged file doesn't name it any more. It keeps its exams.

@@ -194,7 +194,7 @@ test('the file of a new school adds its administrator, and prices and exams as s
   // as long as the file's prices are the same, even if something else in the file changes.
   await classes.renameClass({ name: 'I', schoolClass: id });
   reapplyFile(7);
-  applyInstitute(`${school}worksheets: no\n`);
+  applyInstitute(`${school}worksheets: no\nfee names: [Books]\n`);
   assert.ok(store.one('select 1 from class_fee where class = ?', id));
   await classes.renameClass({ name: '1', schoolClass: id });
   await classes.deleteClass({ schoolClass: id });

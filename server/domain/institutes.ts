@@ -13,7 +13,14 @@ import { insertBranch, isBranchNameTaken } from './branches.ts';
 import { waitForTurn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
 import { identityIn, readPersonLines, saveBranches, saveSpecialRights, specialLists } from './institute-branches.ts';
-import { classesToSet, saveExams, saveGradedSubjects, savePrices } from './institute-classes.ts';
+import {
+  classesToSet,
+  saveExams,
+  saveFeeNames,
+  saveGradedSubjects,
+  saveGrades,
+  savePrices,
+} from './institute-classes.ts';
 import { saveDriveFolders } from './institute-drive.ts';
 import { savePolls } from './institute-polls.ts';
 import type { InstituteInWork, NamedRow, Report } from './institute-rows.ts';
@@ -224,7 +231,9 @@ const parts = {
   folders: saveDriveFolders,
   branches: saveBranches,
   specialRights: saveSpecialRights,
+  feeNames: saveFeeNames,
   prices: savePrices,
+  grades: saveGrades,
   gradedSubjects: saveGradedSubjects,
   exams: saveExams,
   polls: savePolls,
@@ -239,9 +248,11 @@ const fieldsByPart = ({ polls, grades, branches, ...file }: Institute): Record<P
   // `saveBranches` itself compares each branch with the last file.
   branches: '',
   specialRights: branches.map(({ name, value }) => [name, ...specialLists.map(list => value[list])]),
-  prices: [file['fee names'], file['class prices']],
+  feeNames: file['fee names'],
+  prices: file['class prices'],
+  grades,
   gradedSubjects: file['graded subjects'],
-  exams: [grades, file['term exams']],
+  exams: file['term exams'],
   polls,
 });
 /** The text of an institute's file as it was last applied. */
