@@ -146,6 +146,20 @@ test('two people who save the same student keep both changes', async () => {
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
 });
 
+test('a page that names no changed fields deletes none that it does not have', async () => {
+  const meera = await studentNamed(asha(), '7 B', 'Meera Das');
+  assert.ok(meera.birth && meera.gender && meera.blood);
+  await people(asha()).changeDetails({ ...detailsOf(meera), mother: 'Anita Rao' });
+  assert.deepEqual(await studentNamed(asha(), '7 B', 'Meera Das'), { ...meera, mother: 'Anita Rao' });
+
+  const isha = await staff('Isha Nair');
+  const details = { ...detailsOf(isha), role: roles.staff };
+  await people(asha()).changeDetails({ ...details, address: '5 Hill Road', changed: 'address' });
+  // These pages send an empty address for all staff.
+  await people(asha()).changeDetails({ ...details, mail: 'isha@example.org', address: '' });
+  assert.deepEqual(await staff('Isha Nair'), { ...isha, mail: 'isha@example.org', address: '5 Hill Road' });
+});
+
 test('a student gets neither the name and number of another student nor a section of next year', async () => {
   const nina = await studentNamed(asha(), '7 A', 'Nina Paul');
   const meera = await studentNamed(asha(), '7 B', 'Meera Das');
@@ -261,6 +275,9 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
   const access = accessTo('calendar', 'buses');
   await people(asha()).changeRights({ member: mohan.id, access, before: accessTo('buses', 'chat') });
   assert.equal(await rightsOf(mohan.id), access);
+  // Some pages don't send `before`, and don't know this right.
+  await people(asha()).changeRights({ member: mohan.id, access: accessTo('notices') });
+  assert.equal(await rightsOf(mohan.id), accessTo('notices', 'buses'));
   const wrongTexts = {
     'one group of rights in place of four': 'mnMnu_2',
     'a right in the wrong group': 'mnMnu_2@mnMnu_2@@',

@@ -3,7 +3,7 @@ import { isMail } from '../../contract/addresses.ts';
 import { isDay } from '../../contract/dates.ts';
 import { isPhone, phoneNumber } from '../../contract/phones.ts';
 import { roles } from '../../contract/records.ts';
-import { accessText, holds, holdsToken, tokensOf } from '../../contract/rights.ts';
+import { accessText, holds, holdsToken, isPersonal, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { bloodGroups } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
@@ -262,9 +262,10 @@ const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(tok
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const storedTokens = tokensOf(accessOf(member));
-  // Without the text `before`, the caller has seen what is stored now.
+  // Pages that don't send `before` show what is stored now, except for personal rights: these stay as they are.
   const seenTokens = before ? tokensOf(before) : storedTokens;
-  const wantedTokens = tokensOf(access);
+  const hiddenTokens = before ? [] : storedTokens.filter(isPersonal);
+  const wantedTokens = [...tokensOf(access), ...hiddenTokens];
   const isChanged = (token: string) => seenTokens.includes(token) !== wantedTokens.includes(token);
   if (!holdsAll(caller, [...seenTokens, ...wantedTokens].filter(isChanged))) return false;
   const newTokens = [...storedTokens.filter(token => !isChanged(token)), ...wantedTokens.filter(isChanged)];

@@ -25,6 +25,7 @@ import {
   changeRights,
   findNamesake,
   isBirthDate,
+  type Member,
   movesOwnLogin,
   splitPhones,
   staffOf,
@@ -104,6 +105,16 @@ const saveOwnNumber = (caller: Caller, phone: string, code: string, save: () => 
     return { number: numberKeyOf(phone) };
   });
 
+/**
+ * The fields that a call changes. Some pages don't name them, and have no others than these. So what the call leaves out,
+ * such as the birthday, stays as it is. For staff these pages have only the contact fields, and send the rest empty.
+ */
+function changedFieldsOf(member: Member, changedNames: string) {
+  if (changedNames) return changedNames.split(',').filter(Boolean);
+  const contactFields = ['name', 'phone', 'other', 'mail'];
+  return isStudent(member) ? [...contactFields, 'mother', 'father', 'address'] : contactFields;
+}
+
 serve(peopleService, {
   students: (caller, { place, session }) => ({
     students: studentsIn(caller, place, session).map(({ active, ...student }) => ({
@@ -115,7 +126,7 @@ serve(peopleService, {
   changeDetails(caller, { member, from, to, changed: changedNames, code, role: _, ...sent }) {
     // The details in the form. `role` isn't one of them: nobody's role changes here.
     const entered = trimmed(splitPhones(sent));
-    const changed = changedNames.split(',').filter(Boolean);
+    const changed = changedFieldsOf(member, changedNames);
     if (!areValidDetails(entered, changed)) return invalid;
     // If the office chose no other place, `from` and `to` are equal. Then no place is saved, because a colleague may
     // have moved the student since the page was opened.

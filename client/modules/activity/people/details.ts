@@ -120,7 +120,8 @@ export async function saveDetails(
       from: move?.from ?? noPlace,
       to: move?.to ?? noPlace,
       code,
-      // The server takes an empty list as a change of all fields. So "place" is sent when only the place has changed.
+      // With an empty list, the server saves all fields that older pages have. So "place" is sent when only the place has
+      // changed.
       changed: changed.join() || 'place',
     });
   const saved = await saveWithProof(phone, call);
