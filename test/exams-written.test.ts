@@ -178,6 +178,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click(/Rivers - Science/);
   // The list of exams, which is still there for a moment, has a filter "Class" too.
   await teacher.getByText('Choose a class, or all').waitFor();
+  await expect(teacher.getByRole('heading', { name: 'Science - Rivers' })).toBeVisible();
   await choose('Class', 'All');
   await click('Clear Device of Nina Paul');
   await expect(teacher.getByText('Device - Pixel')).toBeVisible();

@@ -23,7 +23,7 @@ import { labelledSwitch } from '../../../kit/tabs.ts';
 import { endOf, toDeviceTime } from '../times.ts';
 import { openSheet } from './marking.ts';
 import { namesIn, statistics } from './reckoning.ts';
-import { serverClock, sittings, titleOf } from './staff.ts';
+import { headingOf, serverClock, sittings } from './staff.ts';
 
 /** The state of the screen. */
 const createChecking = (exam: ExamRow) => ({
@@ -163,7 +163,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
   const { students, state } = checking;
   const refresh = () => state.section && students.refresh();
   go({
-    title: titleOf(exam),
+    title: headingOf(exam),
     cssClass: 'checking',
     hidesMenu: true,
     actions: () => [{ label: 'Refresh', icon: 'refresh', run: refresh }],

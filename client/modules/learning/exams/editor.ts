@@ -12,7 +12,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { closeScreen, go, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { optionList, paperView } from '../paper-view.ts';
 import { addQuestion, changeQuestion } from './question-form.ts';
-import { exams, isAuthor, titleOf } from './staff.ts';
+import { exams, headingOf, isAuthor } from './staff.ts';
 
 export interface Paper {
   exam: ExamRow;
@@ -156,7 +156,7 @@ export async function openPaper(exam: ExamRow) {
   if (!(await reload())) return;
   const mayChange = isAuthor(exam);
   go({
-    title: titleOf(exam),
+    title: headingOf(exam),
     cssClass: 'exam-paper',
     hidesMenu: true,
     refresh: reload,

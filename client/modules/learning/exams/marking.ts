@@ -20,7 +20,7 @@ import { typed } from '../../../kit/typed.ts';
 import { optionList, paperView } from '../paper-view.ts';
 import { moduleTexts } from '../texts.ts';
 import { lateText } from '../times.ts';
-import { sittings, titleOf } from './staff.ts';
+import { headingOf, sittings } from './staff.ts';
 import { openVersions } from './versions.ts';
 
 const tabs = ['Unchecked', 'Checked', 'All'] as const;
@@ -49,7 +49,7 @@ export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const { answers, sections, mayMark } = reply;
   const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shownIds: new Set() });
   openTab(sheet, 'Unchecked');
-  go({ title: titleOf(exam), cssClass: 'answers-given', hidesMenu: true, view: () => view(sheet, row, sections) });
+  go({ title: headingOf(exam), cssClass: 'answers-given', hidesMenu: true, view: () => view(sheet, row, sections) });
 }
 function openTab(sheet: Sheet, tab: Tab) {
   const isShown = ({ checked }: Answer) => tab === 'All' || checked === (tab === 'Checked');
