@@ -149,13 +149,14 @@ test('two people who save the same student keep both changes', async () => {
 test('a page that names no changed fields deletes none that it does not have', async () => {
   const meera = await studentNamed(asha(), '7 B', 'Meera Das');
   assert.ok(meera.birth && meera.gender && meera.blood);
-  await people(asha()).changeDetails({ ...detailsOf(meera), mother: 'Anita Rao' });
+  const { id: place } = await placeNamed(asha(), '7 B');
+  await people(asha()).changeDetails({ ...detailsOf(meera), mother: 'Anita Rao', from: place, to: place });
   assert.deepEqual(await studentNamed(asha(), '7 B', 'Meera Das'), { ...meera, mother: 'Anita Rao' });
 
   const isha = await staff('Isha Nair');
   const details = { ...detailsOf(isha), role: roles.staff };
   await people(asha()).changeDetails({ ...details, address: '5 Hill Road', changed: 'address' });
-  // These pages send an empty address for all staff.
+  // Of staff, these pages don't know the address, and send it empty.
   await people(asha()).changeDetails({ ...details, mail: 'isha@example.org', address: '' });
   assert.deepEqual(await staff('Isha Nair'), { ...isha, mail: 'isha@example.org', address: '5 Hill Road' });
 });

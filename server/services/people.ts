@@ -25,7 +25,6 @@ import {
   changeRights,
   findNamesake,
   isBirthDate,
-  type Member,
   movesOwnLogin,
   splitPhones,
   staffOf,
@@ -34,7 +33,7 @@ import {
   terminate,
   trimmed,
 } from '../domain/people.ts';
-import { placesOf, waitingPlacesOf } from '../domain/places.ts';
+import { type Place, placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { hasProvedNumber, isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, isRefusal, notAllowed, refuse } from '../domain/refusals.ts';
@@ -107,12 +106,13 @@ const saveOwnNumber = (caller: Caller, phone: string, code: string, save: () => 
 
 /**
  * The fields that a call changes. Some pages don't name them, and have no others than these. So what the call leaves out,
- * such as the birthday, stays as it is. For staff these pages have only the contact fields, and send the rest empty.
+ * such as the birthday, stays as it is. These pages have the parents and the address only for students of a school, who
+ * have a class. For everybody else they send them empty.
  */
-function changedFieldsOf(member: Member, changedNames: string) {
+function changedFieldsOf(changedNames: string, place: Place | undefined) {
   if (changedNames) return changedNames.split(',').filter(Boolean);
   const contactFields = ['name', 'phone', 'other', 'mail'];
-  return isStudent(member) ? [...contactFields, 'mother', 'father', 'address'] : contactFields;
+  return place ? [...contactFields, 'mother', 'father', 'address'] : contactFields;
 }
 
 serve(peopleService, {
@@ -126,7 +126,7 @@ serve(peopleService, {
   changeDetails(caller, { member, from, to, changed: changedNames, code, role: _, ...sent }) {
     // The details in the form. `role` isn't one of them: nobody's role changes here.
     const entered = trimmed(splitPhones(sent));
-    const changed = changedFieldsOf(member, changedNames);
+    const changed = changedFieldsOf(changedNames, from);
     if (!areValidDetails(entered, changed)) return invalid;
     // If the office chose no other place, `from` and `to` are equal. Then no place is saved, because a colleague may
     // have moved the student since the page was opened.
