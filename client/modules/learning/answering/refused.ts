@@ -85,7 +85,7 @@ const screen: Screen = {
 /** A button that opens the refused answers. Empty if there are none. */
 export const refusedAnswersLink = () =>
   outbox.refused
-    ? html`<button class="quiet" @click=${open}>${
+    ? html`<button class="quiet refused-link" @click=${open}>${
         outbox.refused === 1 ? '1 answer was' : `${outbox.refused} answers were`
       } not taken</button>`
     : '';
