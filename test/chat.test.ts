@@ -349,6 +349,29 @@ test('any text arrives as it was written, and a refused message can be sent agai
   await expect(thread(ravisChat).getByText('never mind')).toBeHidden();
 });
 
+test('a message that waited until the server had deleted its file can be sent again', async ({ phone }) => {
+  const [ravi, asha] = await Promise.all([phone(people.ravi), phone(people.asha)]);
+  const [ravisChat, ashasChat] = [await ravi.go('Chat'), await asha.go('Chat')];
+  await groupRow(ashasChat, 'Staff').click();
+  await groupRow(ravisChat, 'Staff').click();
+  await ravisChat.getByRole('button', { name: 'Attach Files' }).click();
+  const choosing = ravi.page.waitForEvent('filechooser');
+  const uploading = ravi.page.waitForResponse(/AppUpload/);
+  await ravisChat.getByRole('button', { name: 'Document' }).click();
+  await (await choosing).setFiles({ name: 'Plan.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-') });
+  const { fileIdListBean: files } = await (await uploading).json();
+  await ravisChat.getByRole('button', { name: 'Remove Plan.pdf' }).waitFor();
+  await ravi.page.context().setOffline(true);
+  await ravisChat.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(thread(ravisChat).getByRole('img', { name: 'Sending' })).toBeVisible();
+  // The server deletes files by itself when nothing has used them for a week.
+  await asha.page.request.post(`${asha.server.url}/Upload/RemoveFile/${files[0]}`);
+  await ravi.page.context().setOffline(false);
+  await thread(ravisChat).getByRole('button', { name: 'Send again' }).click();
+  await expect(thread(ashasChat).getByRole('button', { name: /^Plan.pdf/ })).toBeVisible();
+  await expect(thread(ravisChat).getByText('Not sent')).toBeHidden();
+});
+
 test('an administrator chooses members and deletes messages; a teacher gives homework', async ({ person }) => {
   const asha = await person();
   const ravi = await person();

@@ -1,5 +1,5 @@
 /** A file that somebody attaches to a form: it is copied on the device and uploaded. Uploads can be retried. */
-import type { Attachment } from '../../../contract/attachments.ts';
+import { type Attachment, readStoredList, toStoredList } from '../../../contract/attachments.ts';
 import { extensionOf, fileKind } from '../../../contract/files.ts';
 import { isRefused, sizeLimit } from '../../../contract/uploads.ts';
 import { keepMedia, type MediaFolder, readMedia } from '../../device/media.ts';
@@ -9,7 +9,7 @@ import { connection } from '../../frame/server.ts';
 import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { previewAddress } from './addresses.ts';
-import { addCopy, removeCopy, setServerId } from './register.ts';
+import { addCopy, findCopyPaths, removeCopy, setServerId } from './register.ts';
 import { badConnection, FileRefused, isUploadDeleted, removeUploaded, upload } from './transfers.ts';
 
 /** The three lists in which a form shows its files. Recordings are in `media`. */
@@ -124,6 +124,23 @@ export async function restoreFile(file: Outgoing, draftFile: DraftFile, module: 
   if (isOnServer) file.state = 'sent';
   else await send(file, module);
   return true;
+}
+
+/**
+ * Uploads those files of an unsent message again that the server has deleted, as it does when nothing uses them for a
+ * week. Returns the list of files with their new ids. Files without a copy on this device stay as they are.
+ */
+export async function restoreDeleted(list: string, module: string) {
+  const files = readStoredList(list);
+  const paths = await findCopyPaths(files.map(({ id }) => id));
+  const restored = files.map(async file => {
+    const outgoing = newOutgoing('documents', file.name);
+    const draftFile = { ...file, group: outgoing.group, path: paths.get(file.id) ?? '' };
+    await restoreFile(outgoing, draftFile, module);
+    URL.revokeObjectURL(outgoing.address);
+    return outgoing;
+  });
+  return toStoredList(await Promise.all(restored));
 }
 
 /** Uploads the file. Returns whether this has to be tried again, because the connection was lost. */

@@ -13,6 +13,7 @@ import { refusalInWords } from '../../kit/ask.ts';
 import { rows, sql } from '../../kit/cache.ts';
 import { serverText } from '../../kit/dates.ts';
 import { wait } from '../../kit/draw.ts';
+import { restoreDeleted } from '../../kit/files/outgoing.ts';
 import { say } from '../../kit/messages.ts';
 import { CallError, inWords } from '../../remote/call-error.ts';
 import { Refused, unwritten } from '../../remote/client.ts';
@@ -151,8 +152,11 @@ export function send(draft: Draft) {
 }
 
 /** Sends a refused message again, as the newest one. */
-export function sendAgain(entry: OutgoingMessage) {
-  const again = { ...entry, time: serverNow(), refused: false };
+export async function sendAgain(entry: OutgoingMessage) {
+  const files = entry.files && (await restoreDeleted(entry.files, 'CHAT'));
+  // Another tap has sent or removed the message meanwhile.
+  if (!state.outgoing.includes(entry)) return;
+  const again = { ...entry, files, time: serverNow(), refused: false };
   state.outgoing = [...state.outgoing.filter(other => other !== entry), again];
   void storeEntries([again]);
   void flush();

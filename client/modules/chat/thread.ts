@@ -103,8 +103,8 @@ function sendText() {
 
 const bubbleActions: BubbleActions = {
   reply: ({ senderId, sender }) => openPost({ id: senderId, name: sender, title: `Reply to ${sender}` }),
-  sendAgain(entry) {
-    sendAgain(entry);
+  async sendAgain(entry) {
+    await sendAgain(entry);
     void scrollToEnd();
   },
   async remove(entry) {
