@@ -145,6 +145,15 @@ testWithArchives(
   },
 );
 
+testWithArchives('a phone without school accounts downloads no worksheets', async ({ archives, someone }) => {
+  await someone.signIn(people.omar.number);
+  publishNewTitle(archives, 'Chat');
+  publishNewTitle(archives, 'Worksheet');
+  await someone.page.reload();
+  // One message names all modules that were updated.
+  await expect(someone.page.getByText('Updated Chat. Please restart if needed.')).toBeVisible();
+});
+
 testWithArchives('the installed app opens while the server is down, and logs out without it', async ({ someone }) => {
   const { page, server } = someone;
   await someone.signIn(people.nina.number);

@@ -1,8 +1,8 @@
 /** The shell's list of accounts with its buttons, and the page with the helpline's numbers and addresses. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { canAlwaysOpenWorksheets, worksheetsOnlyInstitute } from '../../contract/deployment.ts';
-import { type Account, orgTypes, roles } from '../../contract/records.ts';
+import { worksheetsOnlyInstitute } from '../../contract/deployment.ts';
+import { type Account, roles } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { alerts } from '../device/alerts.ts';
 import { avatar, hideBrokenPicture, hueStyle } from '../kit/avatar.ts';
@@ -13,7 +13,7 @@ import { icon } from '../kit/icons.ts';
 import { showError } from './chrome.ts';
 import { askToLogOut, logOut } from './leaving.ts';
 import { openAccount, opened } from './open-account.ts';
-import { acceptPerson, deployment, listedAccounts, people } from './people.ts';
+import { acceptPerson, deployment, hasWorksheetButton, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, quietly, signInArguments } from './server.ts';
 import { download } from './updates.ts';
@@ -104,8 +104,6 @@ const startLogOut = () => (WEB ? goToLogOut() : askToLogOut());
 
 export const accountList = () => {
   const accounts = listedAccounts();
-  const showsWorksheets =
-    accounts.some(({ type }) => type === orgTypes.school) || canAlwaysOpenWorksheets(deployment.trial, people.number);
   return html`
     <section class="screen" aria-label="Users">
       <header class="heading">
@@ -116,7 +114,7 @@ export const accountList = () => {
       </header>
       <div class="scroll accounts">
         ${
-          showsWorksheets
+          hasWorksheetButton()
             ? html`<button class="card line worksheet" @click=${() => openWorksheets(accounts)}>${icon('worksheet')}
                 <b>WorkSheet</b><small>${download.worksheetProgress}</small>${icon('next')}</button>`
             : ''

@@ -1,6 +1,6 @@
 /** The people who have signed in on this device, their accounts, and the phone number that is signed in now. */
-import type { Deployment } from '../../contract/deployment.ts';
-import { type Account, roles } from '../../contract/records.ts';
+import { canAlwaysOpenWorksheets, type Deployment } from '../../contract/deployment.ts';
+import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import type { SignedIn } from '../../contract/services/login.ts';
 import { accounts as accountTable, shellUsers } from '../../contract/tables.ts';
 import { keepAccounts, keepPeople, peopleOf, readAccounts, readPeople } from '../device/accounts.ts';
@@ -59,3 +59,8 @@ export const listedAccounts = () =>
     ({ phone, role, organisation, type }) =>
       phone === people.number && role !== roles.hidden && window.validateOrg(organisation, type),
   );
+
+/** Whether the list has the button "WorkSheet". Coaching institutes have no worksheets. */
+export const hasWorksheetButton = () =>
+  listedAccounts().some(({ type }) => type === orgTypes.school) ||
+  canAlwaysOpenWorksheets(deployment.trial, people.number);

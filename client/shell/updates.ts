@@ -7,6 +7,7 @@ import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
 import { modules } from './modules.ts';
+import { hasWorksheetButton } from './people.ts';
 import { accountsService, quietly } from './server.ts';
 
 interface ModuleRow {
@@ -110,7 +111,9 @@ export async function updateModules() {
     await allowWorksheets();
     void announce(row.name);
   }
+  // Phones without the button "WorkSheet" don't download new worksheets.
+  const isNeeded = ({ name, ignore }: ModuleRow) => !ignore && (name !== 'Worksheet' || hasWorksheetButton());
   // All modules are updated at the same time, so that a slow download doesn't delay the others.
-  const allUpdates = Promise.all(rows.filter(row => !row.ignore).map(update));
+  const allUpdates = Promise.all(rows.filter(isNeeded).map(update));
   await allUpdates;
 }
