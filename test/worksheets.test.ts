@@ -216,6 +216,33 @@ test('worksheets open from the account list for those whose institute has them',
   await expect(meera.page.getByText('Feature Not Enabled. Contact Admin')).toBeVisible();
 });
 
+test('a worksheet subject that is opened again has as long to load as the first time', async ({ person }) => {
+  const ravi = await person();
+  const { page } = ravi;
+  await page.clock.install();
+  await ravi.signIn(people.ravi.number);
+  await page.getByRole('button', { name: 'WorkSheet' }).click();
+  await ravi.module('WorksheetMenu').getByRole('button', { name: 'Back' }).waitFor();
+  /** Calls a function of the shell, as the worksheets' pages do. */
+  const callShell = (name: string, ...args: string[]) =>
+    page.evaluate(
+      ([name, ...args]) => (window as never as Record<string, (...args: string[]) => void>)[name!]!(...args),
+      [name, ...args],
+    );
+  // This page never says that it is ready, so the test says it.
+  const slowPage = 'about:blank';
+  await callShell('loadSubject', slowPage);
+  await page.clock.runFor(1000);
+  await callShell('showSubject');
+  await callShell('showLevel');
+  await page.clock.runFor(8000);
+  await callShell('loadSubject', slowPage);
+  await page.clock.runFor(3000);
+  await expect(page.getByRole('img', { name: 'Loading' })).toBeVisible();
+  await page.clock.runFor(8000);
+  await expect(page.getByText('This worksheet could not be opened.')).toBeVisible();
+});
+
 test('a student who does not wait for slow worksheets goes on elsewhere, and is not interrupted later', async ({
   person,
 }) => {

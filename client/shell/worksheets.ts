@@ -40,7 +40,9 @@ const withoutCache = () => `?v=${Math.random()}`;
 let awaitedAddress = '';
 /** How long a page may take to become ready after it has loaded. Then an error is shown. */
 const pageLoadMs = 10_000;
+let loadCount = 0;
 async function load(frame: Frame, address: string, cover: string) {
+  const thisLoad = ++loadCount;
   host.open = frame;
   switchCover(cover);
   menu.showPage(frame, address);
@@ -50,6 +52,8 @@ async function load(frame: Frame, address: string, cover: string) {
   await wait(pageLoadMs);
   // The page was ready in time, or the child has gone back or opened another page.
   if (awaitedAddress !== address) return;
+  // The page was ready in time, and the child has just opened it again: that load has its own time limit.
+  if (thisLoad !== loadCount) return;
   showError('This worksheet could not be opened.');
   stopLoading();
 }
