@@ -75,7 +75,10 @@ test('a course is built from the phone and read in class, also without a network
   const chooser = ravi.page.waitForEvent('filechooser');
   await desk.getByRole('button', { name: 'Add Files' }).click();
   const pdf = { name: 'unit.v2.pdf', mimeType: 'application/pdf', buffer: Buffer.alloc(200_000, 'x') };
-  await (await chooser).setFiles([pdf]);
+  const photo = { name: 'robot.JPG', mimeType: 'image/jpeg', buffer: Buffer.alloc(1000) };
+  await (await chooser).setFiles([photo, pdf]);
+  // "Add Image" makes photos smaller, so "Add Files" takes only the other file.
+  await expect(ravi.page.getByText('Please upload image using gallery.')).toBeVisible();
   // The form proposes the file's name without its ending. Ravi saves the file under another name and changes it back.
   await expect(desk.getByLabel('Enter File Name')).toHaveValue('unit.v2');
   await desk.getByLabel('Enter File Name').fill('draft');

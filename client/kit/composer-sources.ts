@@ -1,5 +1,5 @@
 /** Where a composer's attachments come from: the camera, photos, documents and the microphone. */
-import { extensionOf } from '../../contract/files.ts';
+import { fileKind } from '../../contract/files.ts';
 import { pickFiles, takePhoto } from '../device/capture.ts';
 import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
@@ -22,6 +22,14 @@ interface Attaching {
 
 const maxPictures = 15;
 const tooManyPictures = 'You can add upto 15 Photos in one post';
+
+/** Lets the person pick documents. Photos are refused, because only the buttons for photos make them smaller. */
+export async function pickDocuments() {
+  const files = await pickFiles({ multiple: true });
+  const documents = files.filter(({ name }) => fileKind(name) !== 'image');
+  if (documents.length < files.length) say('Please upload image using gallery.');
+  return documents;
+}
 
 /** By source: what a tap on its button does. */
 export function createSources({ items, add, setFile, refuse }: Attaching): Record<Source, () => unknown> {
@@ -53,10 +61,7 @@ export function createSources({ items, add, setFile, refuse }: Attaching): Recor
       await addPictures(pictures, { maxSide: 1200, quality: 0.8 });
     },
     async document() {
-      for (const file of await pickFiles({ multiple: true })) {
-        if (/^(jpe?g|png)$/.test(extensionOf(file.name))) say('Please upload image using gallery.');
-        else void setFile(add('documents', file.name), file);
-      }
+      for (const file of await pickDocuments()) void setFile(add('documents', file.name), file);
     },
     async recorder() {
       if (items().some(({ state }) => state === 'recording')) return;

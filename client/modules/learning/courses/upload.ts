@@ -8,6 +8,7 @@ import { pickFiles, takePhoto } from '../../../device/capture.ts';
 import { newName } from '../../../device/media.ts';
 import { fitPicture } from '../../../device/pictures.ts';
 import { ask } from '../../../kit/ask.ts';
+import { pickDocuments } from '../../../kit/composer-sources.ts';
 import { entryOf, readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { haveArrived } from '../../../kit/files/arrival.ts';
@@ -144,7 +145,7 @@ export const waysToAdd = {
     if (photo) await addPicked('pictures', [new File([photo], newName('jpg'))]);
   },
   'Add Image': async () => addPicked('pictures', await pickFiles({ accept: 'image/*', multiple: true })),
-  'Add Files': async () => addPicked('documents', await pickFiles({ multiple: true })),
+  'Add Files': async () => addPicked('documents', await pickDocuments()),
 };
 
 function removeUpload(file: Outgoing) {
