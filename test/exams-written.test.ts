@@ -216,8 +216,14 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Save Marks of Q2');
   await expect(teacher.getByText('Scored 3/3.5')).toBeVisible();
   await click('Back');
+  // On the way back the list can't be loaded again, so its exams stay as they were.
+  const callsForList = callsOf(examService, 'exams');
+  await ravi.page.route(callsForList, route => route.abort());
+  const failedCall = ravi.page.waitForEvent('requestfailed', request => callsForList.test(request.url()));
   await click('Back');
+  await failedCall;
   await click('Options, Rivers');
+  await ravi.page.unroute(callsForList);
   await click('Publish Result');
   await click('Yes');
   await expect(ravi.page.getByText('Updated Successfully')).toBeVisible();

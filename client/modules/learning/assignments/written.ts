@@ -21,17 +21,13 @@ import { openReviews } from './review.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
 type Tab = (typeof tabs)[number];
-const state = store({
-  tab: 'Active' as Tab,
-  month: monthOf(schoolDay()),
-  /** The list can be filtered by a class or by the day of handing out, not by both. Empty: no filter. */
-  classId: '',
-  givenOn: '',
-});
+/** The list can be filtered by a class or by the day of handing out, not by both. */
+const noFilters = { classId: '', givenOn: '' };
+const state = store({ tab: 'Active' as Tab, month: monthOf(schoolDay()), ...noFilters });
 const records = createRecords<AssignmentRow>();
 
-function load(change: Partial<typeof state> = {}) {
-  Object.assign(state, { classId: '', givenOn: '', ...change });
+function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
+  Object.assign(state, noFilters, change);
   const { tab, month } = state;
   return records.load(async () => {
     const call = service.assignments(
@@ -40,7 +36,11 @@ function load(change: Partial<typeof state> = {}) {
     return (await ask(call, { coversPage: true }))?.assignments;
   });
 }
-const refresh = () => load();
+/** Loads the same assignments again. If that fails, the rows on view stay. */
+function refresh() {
+  Object.assign(state, noFilters);
+  return records.refresh();
+}
 /** Opens the tab and month that list the assignments due on a day. */
 const showDue = (due: string) => load(due < schoolDay() ? { tab: 'Inactive', month: monthOf(due) } : { tab: 'Active' });
 

@@ -36,8 +36,8 @@ const state = store({
 const records = createRecords<ExamRow>();
 const showsDrafts = () => state.tab === 'Draft';
 
-/** Loads the exams of the open tab and month, or of another tab or month. This also clears the filters. */
-function load(change: Partial<Pick<typeof state, 'tab' | 'month'>> = {}) {
+/** Loads the exams of another tab or month. This also clears the filters. */
+function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
   Object.assign(state, noFilters, change);
   const { tab, month } = state;
   return records.load(async () => {
@@ -51,7 +51,11 @@ function load(change: Partial<Pick<typeof state, 'tab' | 'month'>> = {}) {
     return reply?.exams;
   });
 }
-const reload = () => load();
+/** Loads the same exams again. If that fails, the rows on view stay. */
+function reload() {
+  Object.assign(state, noFilters);
+  return records.refresh();
+}
 /** Loads the list again, and opens the paper of one of its exams. */
 async function showPaper(examKey: string) {
   await reload();
