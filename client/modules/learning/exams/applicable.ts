@@ -137,11 +137,13 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
     const { tickedKeys } = choice;
     const chosen = sections.flatMap(section => studentsIn(choice, section).filter(({ key }) => tickedKeys.has(key)));
     if (!chosen.length) return say(texts.chooseOne);
-    if (!(await askSure(`Save: ${chosen.length} students`))) return;
+    // A student of two batches is listed in both.
+    const chosenKeys = [...new Set(chosen.map(({ key }) => key))];
+    if (!(await askSure(`Save: ${chosenKeys.length} students`))) return;
     const call = exams.changePart({
       ...params,
       sections: [...new Set(chosen.map(({ section }) => section))],
-      students: chosen.map(({ key }) => key),
+      students: chosenKeys,
     });
     if (await ask(call, { successText: texts.updated })) choice.savedKeys = tickedKeys;
   }
