@@ -3,7 +3,10 @@
  * puts a received text into its markup as it came, people still see what was typed, and no script in it runs.
  */
 
-/** An "&" is only escaped where a typed text looks like an escape: "&lt;" becomes "&amp;lt;". */
+/**
+ * An "&" is only escaped where a typed text looks like an escape: "&lt;" becomes "&amp;lt;", and "&amp;lt;" becomes
+ * "&amp;amp;lt;".
+ */
 export const toMarkup = (text: string) =>
   text
     .replace(/&(?=(amp;)*(lt|gt);)/g, '&amp;')

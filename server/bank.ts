@@ -16,7 +16,7 @@ const payments = {
   paymentByKey,
   /** What the payment is for, in words: "Fee", or the name of an optional charge such as a trip. */
   subjectOf,
-  /** What the bank has to take in paise: the amount and the surcharge. */
+  /** The sum that the bank has to take, in paise: the amount and the surcharge. */
   totalOf,
   /** Whether the student still owes the money. To be asked right before the bank takes it. */
   isWanted,

@@ -12,7 +12,8 @@ const differenceMs = () => Number(globalThis.localStorage?.getItem(storageKey) ?
 export const serverNow = () => Date.now() + differenceMs();
 /** Learns the server's time from the header `Date` of a reply. */
 export function learnServerTime(dateHeader: string | null) {
-  const serverTime = Date.parse(dateHeader ?? '');
+  if (!dateHeader) return;
+  const serverTime = Date.parse(dateHeader);
   if (Math.abs(serverTime - serverNow()) > minDifferenceMs)
     localStorage.setItem(storageKey, String(serverTime - Date.now()));
 }

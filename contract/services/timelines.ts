@@ -6,7 +6,7 @@ import type { Attachment } from '../attachments.ts';
 import { as, reads, service } from '../service.ts';
 import { communityService } from './community.ts';
 
-/** The number of posts that a call returns. */
+/** The number of one person's posts that a call returns. For pages it returns fewer, `postsAtOnce`. */
 export const timelinePostsAtOnce = 25;
 /** The number of files of each kind that a timeline shows above its posts. A button opens the others. */
 export const filesInStrip = 4;
@@ -21,7 +21,7 @@ const strip = (wireName: string) => as<PostedFile[] | undefined>(wireName, fileF
 const { methods } = communityService;
 export const timelineService = service('dwrCommunityGroupService', {
   ...methods,
-  /** For a person, the reply also has the newest files that the person has posted. */
+  /** With the `keyType` "person", the reply also has the newest files that this person has posted. */
   posts: reads('getPost', 'anyone', methods.posts.params, {
     ...methods.posts.reply,
     pictures: strip('imgList'),

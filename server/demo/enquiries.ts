@@ -27,6 +27,6 @@ export function addEnquiries(branch: number, people: string[]) {
       source: letterOf(sourceKind, allSources[index % allSources.length]!),
       reminder: dayFrom(index - 1),
     });
-    store.run("insert into enquiry_remark(enquiry, text, time) values (?, 'Asked for the fees', ?)", enquiry, now());
+    store.addWithoutId('enquiry_remark', { enquiry, text: 'Asked for the fees', time: now() });
   }
 }

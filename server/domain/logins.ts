@@ -13,7 +13,7 @@ import { notPromotedBySql, type Place } from './places.ts';
  */
 export function lastSilentDay(caller: Caller, period: keyof typeof periods, session: AcademicSession | undefined) {
   const previousEnd = period === wholeSession && session ? neighboursOf(caller, session).previousEnd : null;
-  // `wholeSession` is a number of days, too. It applies when the institute has no earlier session.
+  // Without an earlier session, `wholeSession` stands for 400 days.
   return previousEnd ?? daysAgo(Number(period));
 }
 
@@ -24,8 +24,8 @@ export interface SilentStudent {
   lastVisit: string | null;
 }
 /**
- * The students of a class or section whose last visit was on `lastDay` or earlier. Students who have gone on to a later
- * class by this session are left out.
+ * The students of a class or section whose last visit was on `lastDay` or earlier. In a class of last year, these are
+ * only students who still wait to be promoted: those who have a later class by this session are left out.
  */
 export const silentStudentsIn = (
   { branch }: Caller,

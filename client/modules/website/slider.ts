@@ -8,8 +8,12 @@ import { pictureButton } from './pictures.ts';
 import { server } from './server.ts';
 
 const slideNumbers = Array.from({ length: mostSlides }, (_, index) => index + 1);
-/** The picture of each slide, by its name in the server's reply, "f1" to "f6". Calls name the slides "s1" to "s6". */
+/**
+ * The picture of each slide, as a stored list of one file. The server's reply names the pictures "f1" to "f6", but calls
+ * name the slides "s1" to "s6".
+ */
 const slides = store({} as Record<string, string | null>);
+/** Saving a picture also saves the headings, if the person has changed them. */
 const slideView = (number: number, saveTexts: () => Promise<void>) =>
   html`<li>${pictureButton({
     label: `Slide ${number}`,

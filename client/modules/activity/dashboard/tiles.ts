@@ -49,8 +49,9 @@ export const tile = ({ name, key = name, title, about, icon: iconName, note, det
   </section>`;
 };
 
+const leapYear = 2000;
 /** Returns "05 Mar" for "2026-03-05", and for "03-05" too. */
-export const dayAndMonth = (date: string) => dateText(`2000-${date.slice(-5)}`, 'dd Mmm');
+export const dayAndMonth = (date: string) => dateText(`${leapYear}-${date.slice(-5)}`, 'dd Mmm');
 /** Returns "Mar - 2026" for "2026-03". */
 export const monthTitle = (month: string) => dateText(`${month}-01`, 'Mmm - yyyy');
 export const attendanceTitle = (lastAbsence: string | undefined) =>
@@ -63,21 +64,20 @@ export interface Month {
   view(): TemplateResult;
 }
 /**
- * Returns a function that draws one month with buttons to the month before and after it. It shows `first` until
- * somebody chooses another one. After the last month comes the first again.
+ * Returns a function that draws one month with buttons to the month before and after it. It shows `startMonth`, mostly
+ * the current month, until somebody chooses another one. After the last month of the list comes its first again.
  */
 export function createMonthView() {
-  /** `key` is the month that somebody has chosen, and `first` the month that was shown first at that time. */
-  const choice = store({ key: '', first: '' });
-  return (months: readonly Month[], first: string) => {
-    // When a new month begins, `first` changes, and the choice from the old month doesn't count any more.
-    const shownKey = choice.first === first ? choice.key : first;
+  const choice = store({ month: '', startMonth: '' });
+  return (months: readonly Month[], startMonth: string) => {
+    // When a new month begins, `startMonth` changes, and the choice from the old month doesn't count any more.
+    const shownKey = choice.startMonth === startMonth ? choice.month : startMonth;
     const foundIndex = months.findIndex(({ key }) => key === shownKey);
     const index = Math.max(foundIndex, 0);
     /** `step` is 1 for the next month and -1 for the one before. */
     const turn = (step: 1 | -1) => {
       const chosen = months[(index + step + months.length) % months.length]!;
-      Object.assign(choice, { key: chosen.key, first });
+      Object.assign(choice, { month: chosen.key, startMonth });
     };
     const month = months[index];
     return month

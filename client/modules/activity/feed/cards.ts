@@ -34,6 +34,7 @@ function reportTable(text: string) {
 }
 
 function card(item: FeedItem, heading: string, content: unknown) {
+  // A title such as "Enquiry@12" names the kind and, behind the "@", the id of the record.
   const { title } = item;
   const files = readFeedList(item.files);
   const time = serverTime(item.time);

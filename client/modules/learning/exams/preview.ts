@@ -49,7 +49,7 @@ function photosView(question: SittingQuestion) {
 }
 
 export async function openPreview(exam: ExamRow) {
-  // The other mode, "sit", is for students who answer the exam.
+  // The server looks at the mode only when a student opens the exam.
   const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'read' });
   const reply = await ask(call, {
     coversPage: true,
