@@ -8,7 +8,7 @@ import { tellPeople } from './news.ts';
 
 type Exam = Institute['term exams'][number];
 type WithReport = Pick<InstituteInWork, 'report'>;
-type ReportAndChange = Pick<InstituteInWork, 'report' | 'isUnchanged'>;
+type ReportAndChange = Pick<InstituteInWork, 'report' | 'isUnchanged' | 'lastFile'>;
 
 const runningSessionSql = '(select id from running_session where branch = c.branch)';
 /**
@@ -27,6 +27,21 @@ export const classesToSet = (headBranch: number) =>
 /** Whether a list of class names in the file includes this class. An empty list stands for all classes. */
 const includesClass = (classNames: readonly string[], { name }: NamedRow) =>
   !classNames.length || classNames.includes(name);
+/** Something that the file gives to classes, such as an exam. An empty list stands for all classes. */
+interface Given {
+  name: string;
+  classes: readonly string[];
+}
+/**
+ * The names of what the file can take from a class, or undefined for everything. When the office renames a class in the
+ * app, the file doesn't name it any more. Until it does, the class keeps what the file gave it under its old name.
+ */
+function removableFrom(schoolClass: NamedRow, given: readonly Given[], givenBefore: readonly Given[] | undefined) {
+  const isNamed = given.some(({ classes }) => classes.includes(schoolClass.name));
+  const isForAll = given.every(({ classes }) => !classes.length);
+  if (isNamed || isForAll) return undefined;
+  return givenBefore?.filter(({ classes }) => includesClass(classes, schoolClass)).map(({ name }) => name);
+}
 
 export const saveFeeNames = ({ 'fee names': names }: Institute, { headBranch, report }: InstituteInWork) =>
   syncRows(
@@ -34,21 +49,27 @@ export const saveFeeNames = ({ 'fee names': names }: Institute, { headBranch, re
     names.map(name => ({ name })),
     report,
   );
-export function savePrices(
-  { 'class prices': prices }: Institute,
-  { headBranch, report, isUnchanged }: InstituteInWork,
-) {
+const pricesIn = ({ 'class prices': prices }: Institute): Given[] =>
+  prices.flatMap(price =>
+    [...price['new students'], ...price['every year']].map(({ name }) => ({ name, classes: price.classes })),
+  );
+export function savePrices(institute: Institute, { headBranch, report, lastFile }: InstituteInWork) {
+  const given = pricesIn(institute);
+  const givenBefore = lastFile && pricesIn(lastFile);
   for (const schoolClass of classesToSet(headBranch)) {
-    const pricesOfClass = prices.filter(({ classes }) => includesClass(classes, schoolClass));
-    // When the office renames a class in the app, the unchanged file doesn't name it any more. It keeps its prices.
-    if (isUnchanged && !pricesOfClass.length) continue;
+    const pricesOfClass = institute['class prices'].filter(({ classes }) => includesClass(classes, schoolClass));
     const wanted = pricesOfClass.flatMap(price =>
       (['new students', 'every year'] as const).flatMap(kind =>
         price[kind].map(({ name, value: amount }) => ({ name, amount, once: Number(kind === 'new students') })),
       ),
     );
     syncRows(
-      { table: 'class_fee', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the price` },
+      {
+        table: 'class_fee',
+        where: { class: schoolClass.id },
+        what: `for ${schoolClass.name} the price`,
+        removable: removableFrom(schoolClass, given, givenBefore),
+      },
       wanted,
       report,
     );
@@ -57,17 +78,20 @@ export function savePrices(
 
 /** Finds a subject in which a student has more marks in the exam than the file's maximum. */
 function findSubjectAboveMaximum({ id }: NamedRow, { name, value }: Exam) {
-  const markedSubjects = store.all<NamedRow & { highest: number }>(
-    `select s.id, s.name, max(m.marks) highest from term_exam exam join mark m on m.exam = exam.id
-       join subject s on s.id = m.subject
+  const markedSubjects = store.all<NamedRow & { highest: number; own: number | null }>(
+    `select s.id, s.name, max(m.marks) highest, own.maximum own from term_exam exam join mark m on m.exam = exam.id
+       join subject s on s.id = m.subject left join term_maximum own on own.exam = exam.id and own.subject = s.id
      where exam.class = ? and exam.name = ? and s.graded = 0 and m.marks is not null
-     group by s.id, s.name order by s.id`,
+     group by s.id, s.name, own.maximum order by s.id`,
     id,
     name,
   );
-  const maximumOf = (subject: string) =>
-    value['other maximum'].find(maximum => maximum.name === subject)?.value ?? value.marks + value.practical;
-  return markedSubjects.find(subject => subject.highest > maximumOf(subject.name));
+  // A subject with marks keeps its own maximum when the file doesn't name it any more, see `saveOtherMaxima`.
+  const maximumOf = (subject: (typeof markedSubjects)[number]) =>
+    value['other maximum'].find(({ name }) => name === subject.name)?.value ??
+    subject.own ??
+    value.marks + value.practical;
+  return markedSubjects.find(subject => subject.highest > maximumOf(subject));
 }
 type GradeInFile = Pick<Grade, 'name' | 'point' | 'lowest' | 'highest'>;
 /**
@@ -129,11 +153,8 @@ function announceResults({ id, name }: NamedRow) {
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
 
 /** Saves whether teachers give grades or marks in each subject. Subjects that have marks already stay as they are. */
-function saveGradedSubjectsOf(
-  schoolClass: NamedRow,
-  graded: readonly string[],
-  { report, isUnchanged }: ReportAndChange,
-) {
+function saveGradedSubjectsOf(schoolClass: NamedRow, graded: readonly string[], { report, lastFile }: ReportAndChange) {
+  const gradedBefore = lastFile?.['graded subjects'].value;
   const subjects = store.all<NamedRow & { graded: number }>(
     'select id, name, graded from subject where class = ?',
     schoolClass.id,
@@ -141,8 +162,10 @@ function saveGradedSubjectsOf(
   for (const subject of subjects) {
     const isGraded = Number(graded.includes(subject.name));
     if (isGraded === subject.graded) continue;
-    // When the office renames a graded subject in the app, the unchanged file doesn't name it any more. It stays graded.
-    if (subject.graded && isUnchanged) continue;
+    // When the office renames a graded subject in the app, the file doesn't name it any more. It stays graded, unless the
+    // institute gives no grades from now on.
+    const isRenamed = gradedBefore && !gradedBefore.includes(subject.name);
+    if (subject.graded && isRenamed && graded.length) continue;
     if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {
       report.push(`${subject.name} of ${schoolClass.name} has marks and stays as it is.`);
       continue;
@@ -171,21 +194,33 @@ const examsWithChangeableMaximum = (schoolClass: NamedRow, exams: readonly Exam[
   });
 /**
  * Teachers can enter marks for only one exam of a class at a time. This ends the entry of marks for the exam that is open
- * in this class, unless it is `activeExam`.
+ * in this class, unless it is `activeExam`. Without an `activeExam`, only the exams in `removable` are closed.
  */
-function closeOtherExam(schoolClass: NamedRow, activeExam: string | undefined, { report }: WithReport) {
+function closeOtherExam(
+  schoolClass: NamedRow,
+  activeExam: string | undefined,
+  removable: readonly string[] | undefined,
+  { report }: WithReport,
+) {
   const closed = store.one<NamedRow>(
     'select id, name from term_exam where class = ? and active = 1 and name <> ?',
     schoolClass.id,
     activeExam ?? '',
   );
   if (!closed) return;
+  const isKept = !activeExam && removable && !removable.includes(closed.name);
+  if (isKept) return;
   store.run('update term_exam set active = 0 where id = ?', closed.id);
   report.push(`Teachers enter no more marks of ${schoolClass.name} for ${closed.name}.`);
 }
 /** Saves the maximum marks of subjects in which they differ from those of the exam. */
-function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report, isUnchanged }: ReportAndChange) {
+function saveOtherMaxima(
+  schoolClass: NamedRow,
+  { name, value }: Exam,
+  { report, isUnchanged, lastFile }: ReportAndChange,
+) {
   const maxima = value['other maximum'];
+  const maximaBefore = lastFile?.['term exams'].find(exam => exam.name === name)?.value['other maximum'];
   const { id } = store.one<NamedRow>(
     'select id, name from term_exam where class = ? and name = ?',
     schoolClass.id,
@@ -207,8 +242,8 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report,
     );
     if (isChanged) report.push(`${subject} of ${schoolClass.name} has ${maximum} marks in ${name}.`);
   }
-  // When the office renames a subject in the app, the file doesn't name it any more. It keeps its maximum as long as the
-  // file is unchanged, and also later if it has marks: nobody's 25 of 30 marks may become 25 of 100.
+  // When the office renames a subject in the app, the file doesn't name it any more. It keeps its maximum. So does every
+  // subject with marks: nobody's 25 of 30 marks may become 25 of 100.
   if (isUnchanged) return;
   const subjectsNotInFile = store
     .all<NamedRow>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
@@ -218,12 +253,21 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report,
       report.push(`${subject.name} of ${schoolClass.name} has marks in ${name} and keeps its maximum.`);
       continue;
     }
+    const isRenamed = maximaBefore && !maximaBefore.some(({ name }) => name === subject.name);
+    if (isRenamed && maxima.length) continue;
     store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
     report.push(`${subject.name} of ${schoolClass.name} has as many marks in ${name} as the others.`);
   }
 }
+const examsIn = ({ 'term exams': exams }: Institute): Given[] =>
+  exams.map(({ name, value }) => ({ name, classes: value.classes }));
 /** Saves the exams of one class, and tells its students of results that they can see from now on. */
-function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: ReportAndChange) {
+function saveExamsOf(
+  schoolClass: NamedRow,
+  exams: readonly Exam[],
+  removable: readonly string[] | undefined,
+  inWork: ReportAndChange,
+) {
   const mayRemove = (exam: number) => !hasMarks(exam);
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({
@@ -232,10 +276,10 @@ function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: Repo
     active: Number(exam.value['teachers enter marks']),
     published: Number(exam.value['students see results']),
   }));
-  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, inWork);
+  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, removable, inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
   syncRows(
-    { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam` },
+    { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam`, removable },
     wanted,
     inWork.report,
     mayRemove,
@@ -263,11 +307,12 @@ export function saveGrades({ grades, 'rating areas': areas }: Institute, { headB
     mayRemoveArea,
   );
 }
-export function saveExams({ 'term exams': exams }: Institute, inWork: InstituteInWork) {
-  const { headBranch, isUnchanged } = inWork;
+export function saveExams(institute: Institute, inWork: InstituteInWork) {
+  const { headBranch, lastFile } = inWork;
+  const given = examsIn(institute);
+  const givenBefore = lastFile && examsIn(lastFile);
   for (const schoolClass of classesToSet(headBranch).filter(({ runs }) => runs)) {
-    const examsOfClass = exams.filter(({ value }) => includesClass(value.classes, schoolClass));
-    // When the office renames a class in the app, the unchanged file doesn't name it any more. It keeps its exams.
-    if (examsOfClass.length || !isUnchanged) saveExamsOf(schoolClass, examsOfClass, inWork);
+    const examsOfClass = institute['term exams'].filter(({ value }) => includesClass(value.classes, schoolClass));
+    saveExamsOf(schoolClass, examsOfClass, removableFrom(schoolClass, given, givenBefore), inWork);
   }
 }

@@ -1,4 +1,5 @@
 /** Makes the rows of a table the same as the list in an institute's file, and reports each change. */
+import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 
 /** What has been changed, a sentence for each change. The person who runs the server reads it. */
@@ -13,6 +14,8 @@ export interface InstituteInWork {
    * that the file doesn't name were added or renamed in the app, and have to stay.
    */
   isUnchanged?: boolean;
+  /** The file as it was last applied. Undefined if there was none, or if this version can't read it. */
+  lastFile?: Institute | undefined;
 }
 export interface NamedRow {
   id: number;
@@ -22,10 +25,16 @@ export interface NamedRow {
 /**
  * Makes the rows of `table` that meet `where` the same as the `wanted` ones. Rows are compared by their names:
  * wanted rows are added, or changed if the table has a row with the name. All other rows are deleted if `mayRemove`
- * allows it. The report calls a row by `what` and its name, such as "the price Annual Fee".
+ * allows it. With `removable`, rows with other names than these stay too. The report calls a row by `what` and its name,
+ * such as "the price Annual Fee".
  */
 export function syncRows(
-  { table, where, what }: { table: string; where: Record<string, number>; what: string },
+  {
+    table,
+    where,
+    what,
+    removable,
+  }: { table: string; where: Record<string, number>; what: string; removable?: readonly string[] | undefined },
   wanted: readonly Record<string, string | number>[],
   report: Report,
   mayRemove: (id: number) => boolean = () => true,
@@ -43,7 +52,8 @@ export function syncRows(
     else store.add(table, { ...where, ...changes });
     report.push(`${storedRow ? 'Changed' : 'Added'} ${what} ${row.name}.`);
   }
-  for (const { id, name } of before.filter(({ name }) => !wanted.some(row => row.name === name))) {
+  const unwanted = before.filter(({ name }) => !wanted.some(row => row.name === name));
+  for (const { id, name } of unwanted.filter(({ name }) => removable?.includes(name) ?? true)) {
     if (mayRemove(id)) {
       store.run(`delete from ${table} where id = ?`, id);
       report.push(`Removed ${what} ${name}.`);

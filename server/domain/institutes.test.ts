@@ -160,6 +160,66 @@ test('a changed file keeps the marks, grades and answers that people have entere
   applyInstitute(greenfield);
 });
 
+test('renamed classes and subjects keep what the file gave them, also when it changes what it gives to others', async () => {
+  /** A file in which two classes have prices and an exam of their own. */
+  const file = `
+number: 9
+name: Dale School
+kind: school
+branches: { Main: { administrators: { Rita Paul: 8000000091 } } }
+class prices:
+  - every year: { Annual Fee: 3000 }
+  - classes: [1, 2]
+    every year: { Swimming: 200 }
+graded subjects: [Art]
+grades: { A: { from: 0, to: 100, point: 1 } }
+term exams:
+  Unit Test: { marks: 100, other maximum: { Music: 30 } }
+  First Term: { marks: 100, classes: [1, 2], teachers enter marks: yes }
+`;
+  applyInstitute(file);
+  const office = actAs('8000000091');
+  const year = today().slice(0, 4);
+  const span = { name: year, starts: `${year}-01-01`, ends: `${year}-12-31` };
+  await office.service(sessionService).addSession({ ...span, copy: noCopy });
+  const classes = office.service(classService);
+  const { id } = await classes.addClass({ name: '1', level: 1 });
+  const { id: second } = await classes.addClass({ name: '2', level: 2 });
+  for (const name of ['Art', 'Music']) await classes.addSubject({ name, schoolClass: id });
+  const given = (schoolClass: number) => ({
+    prices: store.all('select name, amount from class_fee where class = ? order by name', schoolClass),
+    exams: store.all('select name, active from term_exam where class = ? order by name', schoolClass),
+    maxima: store.all(
+      'select maximum from term_maximum m join term_exam exam on exam.id = m.exam where exam.class = ?',
+      schoolClass,
+    ),
+    graded: store.all('select id from subject where class = ? and graded = 1', schoolClass),
+  });
+  const before = given(id);
+  assert.deepEqual(
+    [before.prices, before.exams, before.maxima, before.graded].map(rows => rows.length),
+    [2, 2, 1, 1],
+  );
+  const subjects = store.all<{ id: number; name: string }>('select id, name from subject where class = ?', id);
+  for (const { id: subject, name } of subjects) await classes.renameSubject({ name: `${name} I`, subject });
+  await classes.renameClass({ name: 'I', schoolClass: id });
+  assert.deepEqual(given(id), before);
+  const changed = file
+    .replace('Swimming: 200', 'Swimming: 250')
+    .replace('[Art]', '[Art, Dance]')
+    .replace('Music: 30', 'Music: 30, Dance: 20')
+    .replace('First Term: { marks: 100', 'First Term: { marks: 80');
+  applyInstitute(changed);
+  assert.deepEqual(given(id), before);
+  // As soon as the file names the class, the class follows it. A class that the file leaves out loses what it had there.
+  applyInstitute(changed.replace('classes: [1, 2]\n', 'classes: [I]\n').replace('classes: [1, 2],', 'classes: [I],'));
+  assert.deepEqual(given(id).prices, [
+    { name: 'Annual Fee', amount: 300_000 },
+    { name: 'Swimming', amount: 25_000 },
+  ]);
+  assert.deepEqual([given(second).prices.length, given(second).exams.length], [1, 1]);
+});
+
 test('the file of a new school adds its administrator, and prices and exams as soon as there are classes', async () => {
   assert.match(
     applyInstitute(school).join(' '),

@@ -258,18 +258,23 @@ const fieldsByPart = ({ polls, grades, branches, ...file }: Institute): Record<P
 /** The text of an institute's file as it was last applied. */
 const lastTextOf = (organisation: number) =>
   store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation)?.text;
-/** The parts that are the same as when the file was last applied. `text` is the text of the new file. */
-function findUnchangedParts(institute: Institute, text: string): readonly Part[] {
+/** The institute's file as it was last applied. `text` is the text of the new file. */
+function readLastFile(institute: Institute, text: string) {
   const lastText = lastTextOf(institute.number.value);
-  if (lastText === text) return allParts;
+  if (lastText === text) return institute;
   try {
-    const fieldsBefore = fieldsByPart(readInstitute(lastText ?? '', { isNew: false }));
-    const fields = fieldsByPart(institute);
-    return allParts.filter(part => toJson(fieldsBefore[part]) === toJson(fields[part]));
+    return readInstitute(lastText ?? '', { isNew: false });
   } catch {
     // There was no file before, or this version can't read it any more.
-    return [];
+    return undefined;
   }
+}
+/** The parts that are the same as when the file was last applied. */
+function findUnchangedParts(institute: Institute, lastFile: Institute | undefined): readonly Part[] {
+  if (!lastFile) return [];
+  const fieldsBefore = fieldsByPart(lastFile);
+  const fields = fieldsByPart(institute);
+  return allParts.filter(part => toJson(fieldsBefore[part]) === toJson(fields[part]));
 }
 /** SQL for the id of an institute's running academic session. `organisation` is a column or parameter, as "@id". */
 const runningSessionSql = (organisation: string) =>
@@ -283,8 +288,9 @@ export function applyInstitute(text: string, only: readonly Part[] = allParts, {
   const institute = readInstitute(text, { isNew });
   return store.transaction(() => {
     const report: Report = [];
-    const unchangedParts = findUnchangedParts(institute, text);
-    const inWork = saveInstitute(institute, report);
+    const lastFile = readLastFile(institute, text);
+    const unchangedParts = findUnchangedParts(institute, lastFile);
+    const inWork = { ...saveInstitute(institute, report), lastFile };
     for (const part of only) parts[part](institute, { ...inWork, isUnchanged: unchangedParts.includes(part) });
     reportMissingRecords(institute, inWork);
     store.run(
