@@ -43,7 +43,8 @@ function columnsOf(list: string) {
     // The number of the last column that travels under a numbered name: 2 for "data2".
     let lastNumber = 0;
     columns = list.split(' ').flatMap(word => {
-      // "website:yes=wstat" has the name "website", the kind ":yes" and the wire's name "wstat".
+      // "website:yes=wstat" has the name "website", the kind ":yes" and the wire's name "wstat". A "?" at the end
+      // only says that the value can be null, and is skipped.
       const [, name = '', kind, wireName] = /^(\w*)(#|:[^=?]+)?(?:=(\w+))?/.exec(word)!;
       const wire = wireName ?? `data${++lastNumber}`;
       const translation = translationOf(kind === '#' ? 'number' : kind?.slice(1), text);

@@ -6,15 +6,15 @@
 export interface Rule {
   /** The name of a format, such as "money" or "mobile". A rule without one accepts any text. */
   format?: string;
-  least: number;
-  most?: number | undefined;
+  minLength: number;
+  maxLength?: number | undefined;
   /** What the value must contain: "1" a digit, "a" a small letter, "A" a capital letter, "@" a special symbol. */
   mustContain?: string;
 }
 /** Returns a function, to which a form gives the two numbers: `text(1, 50)`. */
 const rule =
   (format?: string) =>
-  (least = 0, most?: number): Rule => ({ ...(format && { format }), least, most });
+  (minLength = 0, maxLength?: number): Rule => ({ ...(format && { format }), minLength, maxLength });
 
 export const text = rule();
 export const required = text(1);

@@ -43,5 +43,5 @@ async function sendMail(to: string, text: string) {
 
 /** Whether the settings name a gateway for SMS, or a mail server for mail. */
 export const canDeliver = (channel: Channel) => !!(channel === 'sms' ? settings.sms.url : settings.mail.server);
-export const sendMessage = (channel: Channel, to: string, text: string) =>
+export const sendMessage = (to: string, channel: Channel, text: string) =>
   channel === 'sms' ? sendSms(to, text) : sendMail(to, text);

@@ -91,7 +91,8 @@ const records: Record<keyof Kinds, () => string> = {
   page: () => opaque('page', idOf('select id from community_page where branch = 1')),
   post: () => opaque('post', idOf('select id from post where branch = 1')),
   payment: () =>
-    opaque('payment', openPayment(Number(idOf("select id from account where branch = 1 and role = 'S'")), null)!.id),
+    // Without a charge, the payment is for the fee.
+    opaque('payment', openPayment(Number(records.student()), null)!.id),
   place: () => idOf('select id from section where branch = 1'),
   poll: () => idOf('select id from poll where branch = 1'),
   ownQuestionComment: () => opaque('question comment', idOf('select min(id) id from question_comment')),

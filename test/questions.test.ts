@@ -21,9 +21,9 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   };
   await openQuestions();
   await student.getByRole('button', { name: 'Ask Question' }).click();
-  const chooser = nina.page.waitForEvent('filechooser');
+  const photoChooser = nina.page.waitForEvent('filechooser');
   await student.getByRole('button', { name: 'Photos' }).click();
-  await (await chooser).setFiles({ name: 'stain.jpg', mimeType: 'image/jpeg', buffer: photo });
+  await (await photoChooser).setFiles({ name: 'stain.jpg', mimeType: 'image/jpeg', buffer: photo });
   await student.getByRole('button', { name: /^Remove/ }).waitFor();
   await student.getByRole('button', { name: 'Save' }).click();
   await expect(nina.page.getByText('Question Cannot be Blank')).toBeVisible();
@@ -50,9 +50,13 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(teacher.getByRole('article').locator('.pictures img')).toBeVisible();
   await teacher.getByRole('button', { name: 'Post Answer' }).click();
   await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it.');
-  const files = ravi.page.waitForEvent('filechooser');
+  const documentChooser = ravi.page.waitForEvent('filechooser');
   await teacher.getByRole('button', { name: 'Document' }).click();
-  await (await files).setFiles({ name: 'bases.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+  await (await documentChooser).setFiles({
+    name: 'bases.pdf',
+    mimeType: 'application/pdf',
+    buffer: Buffer.from('%PDF-1.4'),
+  });
   await teacher.getByRole('button', { name: 'Remove bases.pdf' }).waitFor();
   await teacher.getByRole('button', { name: 'Save' }).click();
   const answer = teacher.getByRole('listitem').filter({ hasText: 'turmeric shows it' });
@@ -168,14 +172,14 @@ test('markup is shown as it was typed, and a comment that was corrected after a 
   await comment.press('Enter');
   await expect(ravi.page.getByText('This was saved already')).toBeVisible();
   // The comment stays as it was first sent. The corrected text waits in the field.
-  await expect(teacher.getByText(/is a l/)).toHaveCount(1);
+  await expect(teacher.getByText(/is a (lnik|link)/)).toHaveCount(1);
   await expect(comment).toHaveValue(/link/);
 
   // The comment is deleted, and again the reply is lost. Then it is written once more, which takes two tries.
   await ravi.loseReply(callsOf(questionService, 'deleteComment'));
   await teacher.getByRole('button', { name: /^Delete comment/ }).click();
   await teacher.getByRole('button', { name: 'Yes' }).click();
-  await expect(teacher.getByText(/is a l/)).toHaveCount(0);
+  await expect(teacher.getByText(/is a (lnik|link)/)).toHaveCount(0);
   await ravi.loseReply(callsOf(questionService, 'comment'));
   await comment.press('Enter');
   await expect(teacher.getByText(/is a link/)).toHaveCount(1);

@@ -52,7 +52,8 @@ const input =
     @input=${(event: Event) => write(typed(event))} @blur=${leave}
     aria-invalid=${!!problemId} aria-describedby=${problemId ?? nothing}>`;
 
-const checkChosen = (value: string, rule: Rule | undefined) => (rule?.least && !value ? texts.chooseOne : undefined);
+const checkChosen = (value: string, rule: Rule | undefined) =>
+  rule?.minLength && !value ? texts.chooseOne : undefined;
 /** Returns this message if the rule refuses an empty field. */
 const checkEmpty = (rule: Rule | undefined, message: string) => (checkRule('', rule) ? message : undefined);
 /** Rules read a date as "dd/mm/yyyy". */

@@ -43,7 +43,7 @@ export const fieldNotes = (state: FieldState) =>
 /** The placeholder of a field. One that may stay empty says "Optional". */
 function placeholderOf({ field, values }: FieldState) {
   const { rule, check, isReadOnly, placeholder } = field;
-  const mayBeEmpty = !!rule && !rule.least && !check?.('', values);
+  const mayBeEmpty = !!rule && !rule.minLength && !check?.('', values);
   return placeholder ?? (mayBeEmpty && !isReadOnly?.() ? 'Optional' : '');
 }
 

@@ -68,11 +68,11 @@ function checkCharacters(value: string, mustContain: string) {
 /** The message for a value that breaks the rule; undefined when the value is right. */
 export function checkRule(value: string, rule: Rule | undefined): string | undefined {
   if (!rule) return undefined;
-  const { format = '', least, most = Infinity, mustContain } = rule;
+  const { format = '', minLength, maxLength = Infinity, mustContain } = rule;
   // A value of blanks alone counts as empty.
-  if (least === 1 && !value.trim()) return texts.empty;
-  if (value.length < least) return texts.tooShort + least;
-  if (value.length > most) return texts.tooLong + most;
+  if (minLength === 1 && !value.trim()) return texts.empty;
+  if (value.length < minLength) return texts.tooShort + minLength;
+  if (value.length > maxLength) return texts.tooLong + maxLength;
   const dateProblem = format in dateFormats ? checkDate(value, format) : undefined;
   if (dateProblem) return dateProblem;
   const textFormat = textFormats[format];

@@ -3,15 +3,15 @@ import { adds, as, columnList, type Row, reads, service, sets, takesBack, valued
 
 /**
  * How many files and letters questions, answers and comments can have. Above `warningLength` letters people are asked
- * to be brief while they write. Above `maxText` the server refuses the text, so that lists load fast. `quick` is for
- * the one-line form that teachers have below a lesson's questions.
+ * to be brief while they write. Above `maxText` the server refuses the text, so that lists load fast. `quickQuestion` is
+ * for the one-line form that teachers have below a lesson's questions.
  */
 export const limits = {
   files: 5,
   warningLength: 1000,
   maxText: 5000,
-  comment: { least: 10, most: 200 },
-  quick: { least: 10, most: 500 },
+  comment: { minLength: 10, maxLength: 200 },
+  quickQuestion: { minLength: 10, maxLength: 500 },
 } as const;
 /** The name under which the server stores the files of questions and answers. */
 export const filesModule = 'LMSQA';

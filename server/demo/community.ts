@@ -323,7 +323,7 @@ const timeBetweenComments = 20 * minute;
 /** Fills the pages of a branch and its institute. */
 function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly DemoPost[]) {
   const { organisation } = store.one<{ organisation: number }>('select organisation from branch where id = ?', branch)!;
-  const accountOf = (name: string) =>
+  const firstAccountOf = (name: string) =>
     store.one<{ id: number }>(
       `select a.id from account a join person p on p.id = a.person
        where a.branch = ? and ${nameOfSql('p')} = ? order by a.id`,
@@ -332,7 +332,7 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
     )!.id;
   const time = now();
   // The author of the oldest post also made the pages, before anybody wrote a post.
-  const pageAuthor = accountOf(posts.at(-1)!.by);
+  const pageAuthor = firstAccountOf(posts.at(-1)!.by);
   const pagesCreated = time - 600 * hour;
   const addPage = ({ name, isForAllBranches, isMain, isWithdrawn }: DemoPage) => {
     const values = { name, author: pageAuthor, created: pagesCreated };
@@ -349,7 +349,7 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
 
   /** Adds a comment, and the news about it for the post's author. */
   function addComment(post: { id: number; author: number }, [by, text]: DemoComment, created: number) {
-    const author = accountOf(by);
+    const author = firstAccountOf(by);
     const comment = store.add('post_comment', { post: post.id, author, text, created });
     // Authors get no news when they comment on their own posts.
     if (author === post.author) return;
@@ -357,7 +357,7 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
     store.addWithoutId('post_news', { kind, post: post.id, comment, actor: author, recipient: post.author, created });
   }
   function addPost({ page, by, hoursAgo, text, picture, loves, comments = [] }: DemoPost) {
-    const author = accountOf(by);
+    const author = firstAccountOf(by);
     const created = time - hoursAgo * hour;
     const id = store.add('post', {
       page: pageIds.get(page),
@@ -368,7 +368,8 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
       files: picture && toEntry(addPicture(author, 'POST', picture)),
       created,
     });
-    for (const name of loves?.split(',') ?? []) store.addWithoutId('post_love', { post: id, account: accountOf(name) });
+    for (const name of loves?.split(',') ?? [])
+      store.addWithoutId('post_love', { post: id, account: firstAccountOf(name) });
     const kind = letterOf(postNewsKind, 'post');
     store.addWithoutId('post_news', { kind, post: id, actor: author, organisation, created });
     for (const [index, comment] of comments.entries())

@@ -23,7 +23,16 @@ import { addMarkedSubjects, fillMarks } from './marks.ts';
 import { addSms } from './messages.ts';
 import { fillNotices } from './notices.ts';
 import { doInThePast, orderFeed } from './past.ts';
-import { accountOf, addCoached, addPupils, dayFrom, describeStudents, enrol, fillPeople, proveMail } from './people.ts';
+import {
+  accountOf,
+  addCoachingStudents,
+  addPupils,
+  dayFrom,
+  describeStudents,
+  enrol,
+  fillPeople,
+  proveMail,
+} from './people.ts';
 import { fillPromotions } from './promotions.ts';
 import { fillQuestions } from './questions.ts';
 import { fillRatings } from './ratings.ts';
@@ -127,7 +136,7 @@ function fillCoaching(summit: number) {
   const lena = accountOf('Lena', summit, roles.student);
   enrol(lena, batches.morning);
   addFees(lena, coachingFee, { paidMonths: 2 });
-  for (const [index, student] of addCoached(summit, batches).entries()) {
+  for (const [index, student] of addCoachingStudents(summit, batches).entries()) {
     // Every third student still owes the third month.
     const paidMonths = index % 3 === 0 ? 2 : 3;
     addFees(student, coachingFee, { paidMonths });

@@ -139,10 +139,10 @@ Tanvi Desai,Samar Khanna,Ira Bhatt,Aryan Mishra,Navya Rao`.split(/,\s*/);
 
 let lastPhone = 9_000_001_000;
 /** Adds a person with the next free phone number. */
-const addNewPerson = (name: string) => addPerson(addPhone(String(++lastPhone), null), name);
-/** Adds a new person with an account. */
-export const addNewcomer = (name: string, branch: number, role: string, rights: string | null = null) =>
-  addAccount(addNewPerson(name), branch, role, rights);
+const addPersonWithNextPhone = (name: string) => addPerson(addPhone(String(++lastPhone), null), name);
+/** Adds a person with the next free phone number, and an account for them. */
+export const addPersonWithAccount = (name: string, branch: number, role: string, rights: string | null = null) =>
+  addAccount(addPersonWithNextPhone(name), branch, role, rights);
 
 /** Adds pupils to the sections of a school, except 7 B, which has only the people whom tests mention by name. */
 export function addPupils(branch: number) {
@@ -153,7 +153,7 @@ export function addPupils(branch: number) {
     branch,
   );
   return pupilNames.map((name, index) =>
-    addStudent(addNewPerson(name), branch, sections[index % sections.length]!.name),
+    addStudent(addPersonWithNextPhone(name), branch, sections[index % sections.length]!.name),
   );
 }
 /** Puts a coaching student into a batch. */
@@ -165,10 +165,10 @@ export const enrol = (account: number, batch: number) =>
     batch,
   );
 /** Adds seven students to a coaching institute: every third one to the noon batch, the others to the morning batch. */
-export function addCoached(branch: number, { morning, noon }: { morning: number; noon: number }) {
-  const coachedNames = pupilNames.slice(0, 7).reverse();
-  return coachedNames.map((name, index) => {
-    const student = addNewcomer(name, branch, roles.student);
+export function addCoachingStudents(branch: number, { morning, noon }: { morning: number; noon: number }) {
+  const studentNames = pupilNames.slice(0, 7).reverse();
+  return studentNames.map((name, index) => {
+    const student = addPersonWithAccount(name, branch, roles.student);
     enrol(student, index % 3 ? morning : noon);
     return student;
   });

@@ -1,12 +1,12 @@
 /** Courses, batches and lessons of the demo's coaching institute. */
 import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
-import { access, accountOf, addNewcomer, dayFrom } from './people.ts';
+import { access, accountOf, addPersonWithAccount, dayFrom } from './people.ts';
 
 /** Returns the ids of the two running batches. */
 export function fillTimetable(summit: number) {
   const ravi = accountOf('Ravi', summit, roles.staff);
-  const tess = addNewcomer('Tess Lowe', summit, roles.staff, access.none);
+  const tess = addPersonWithAccount('Tess Lowe', summit, roles.staff, access.none);
   const addCourse = (name: string, position: number) => store.add('class', { branch: summit, name, position });
   /** `starts` and `ends` are numbers of days from today, negative for the past. */
   const addBatch = (course: number, name: string, starts: number, ends: number) => {

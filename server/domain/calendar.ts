@@ -49,7 +49,7 @@ export const entryOf = ({ organisation, branch }: Caller, id: string) =>
     branch,
     id,
   });
-/** The entries with a day in this year, ordered by their first day. */
+/** All entries with a day in this year, whoever they are for, ordered by their first day. The office edits them. */
 export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
   store.all<StoredEntry>(
     `select ${columnsSql} from calendar_entry
@@ -67,8 +67,14 @@ function tellAudience(caller: Caller, entry: Entry, text = entryText(entry)) {
   const audience = audienceOf(caller, entry);
   if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');
   else {
-    const { type, account: author, branch: mailedFrom } = caller;
-    addFeedItem({ type, kind: 'Calendar', text, audience: [audience], author, mailedFrom });
+    addFeedItem({
+      type: caller.type,
+      kind: 'Calendar',
+      text,
+      audience: [audience],
+      author: caller.account,
+      mailedFrom: caller.branch,
+    });
   }
 }
 

@@ -59,7 +59,7 @@ function mailPortion(item: number) {
   // The view `recovery` has the mail addresses and second phone numbers that were confirmed for each phone number.
   // People who share a number can have confirmed different addresses. Somebody's mail goes to the address in their own
   // record, or, if that has none, to each address that was confirmed for the number.
-  const people = store.all<{ address: string; names: string }>(
+  const recipients = store.all<{ address: string; names: string }>(
     `select recovery.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
        join recovery on recovery.phone = p.phone and recovery.address like '%@%' left join details d on d.account = a.id
      where a.id in (select cast(value as integer) from json_each(:accounts))
@@ -69,11 +69,11 @@ function mailPortion(item: number) {
     { accounts: JSON.stringify((JSON.parse(audience) as Audience[]).flatMap(accountsIn)), reached },
   );
   const textFor = mailWriter(mailing);
-  for (const { address, names } of people) {
+  for (const { address, names } of recipients) {
     if (mayMail(branch, address)) sendOut(address, 'mail', textFor(names));
   }
-  if (people.length < portionSize) store.run('delete from mailing where item = ?', item);
-  else store.change('mailing', { item }, { reached: people.at(-1)!.address });
+  if (recipients.length < portionSize) store.run('delete from mailing where item = ?', item);
+  else store.change('mailing', { item }, { reached: recipients.at(-1)!.address });
 }
 
 /**

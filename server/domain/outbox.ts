@@ -50,15 +50,15 @@ export async function sendAtOnce(to: string, channel: Channel, text: string) {
     addMessage(to, channel, text);
     return true;
   }
-  return trySending(channel, to, text);
+  return trySending(to, channel, text);
 }
 
 /** Why the latest try to send a message has failed. Empty if it has succeeded. */
 let lastError = '';
-async function trySending(channel: Channel, to: string, text: string) {
+async function trySending(to: string, channel: Channel, text: string) {
   try {
     if (!canDeliver(channel)) throw new Error('No gateway is set.');
-    await sendMessage(channel, to, text);
+    await sendMessage(to, channel, text);
     lastError = '';
     return true;
   } catch (error) {
@@ -102,7 +102,7 @@ export async function deliver() {
 async function deliverDue() {
   for (let message = takeNext(); message; message = takeNext()) {
     const { id, channel, recipient, text, tries } = message;
-    const isSent = await trySending(channel, recipient, text);
+    const isSent = await trySending(recipient, channel, text);
     const pause = pausesInMinutes[tries];
     if (isSent) store.run('delete from outbox where id = ?', id);
     else if (pause === undefined) giveUp(message);

@@ -42,12 +42,17 @@ const branchPeopleSql = `
 /** People whose name contains the text. Names that begin with it come first, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
   store.all<BranchPerson>(
-    `select * from (${branchPeopleSql}) people where lower(name) like lower(@any) escape '\\'
-     order by lower(name) like lower(@first) escape '\\' desc, lower(name) like lower(@word) escape '\\' desc, lower(name), id
+    `select * from (${branchPeopleSql}) people where lower(name) like lower(@contains) escape '\\'
+     order by lower(name) like lower(@begins) escape '\\' desc, lower(name) like lower(@wordBegins) escape '\\' desc,
+       lower(name), id
      limit ${searchLimit}`,
-    { branch, session: session?.id ?? null, ...searchPatterns(text.replace(/[\\%_]/g, '\\$&')) },
+    { branch, session: session?.id ?? null, ...searchPatterns(text) },
   );
-const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`, word: `% ${text}%` });
+/** The patterns for `like`. "%" and "_" have a meaning there, so those in the text are escaped. */
+function searchPatterns(text: string) {
+  const escaped = text.replace(/[\\%_]/g, '\\$&');
+  return { contains: `%${escaped}%`, begins: `${escaped}%`, wordBegins: `% ${escaped}%` };
+}
 
 /** The other students with the same mobile number, who are mostly brothers and sisters. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
@@ -97,7 +102,7 @@ export const attendanceOf = ({ id }: Member, session: AcademicSession | undefine
 /**
  * Whether a student has gone on from `session` to a later one that runs now. Fees are then received in the later one.
  */
-export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined, running: typeof session) =>
+export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined, running: AcademicSession | undefined) =>
   Boolean(
     store.one(
       `select 1 from enrolment e join academic_session year on year.id = e.academic_session

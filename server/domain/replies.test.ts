@@ -80,7 +80,9 @@ test('a form whose reply was lost adds one record, even if the person has change
     message: /saved already/,
   });
   assert.deepEqual([countNotices('Fair on Moday'), countNotices('Fair on Monday')], [1, 0]);
-  await addNotice(asha, 'Fair on Monday', `${crypto.randomUUID()}.c`);
+  // Written in a new form, the same text is a new notice.
+  const newEntry = crypto.randomUUID();
+  await addNotice(asha, 'Fair on Monday', `${newEntry}.a`);
   assert.equal(countNotices('Fair on Monday'), 1);
 });
 
@@ -195,13 +197,16 @@ test('a repeated call adds its record again only if a colleague has taken the fi
 
 test('a repeated call changes a record again if a colleague has changed it in between', async () => {
   const [asha, isha] = twoAdministrators();
-  const { id } = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).account;
-  /** Ends the account of a colleague, or opens it again. */
+  const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).account.id;
+  /**
+   * Ends Ravi's account, or opens it again. Each has its own key, so when somebody does the same a second time, it counts
+   * as a repeated call.
+   */
   const endAccount = ({ service, sender }: ActingPerson, ends: boolean) => {
     sender.key = `ends ${ends}`;
-    return service(peopleService).endMember({ member: id, ends, role: roles.staff });
+    return service(peopleService).endMember({ member: ravi, ends, role: roles.staff });
   };
-  const isActive = () => count(`account where active = 1 and id = ${id}`) === 1;
+  const isActive = () => count(`account where active = 1 and id = ${ravi}`) === 1;
   await endAccount(asha, true);
   await endAccount(isha, false);
   assert.ok(isActive());

@@ -72,7 +72,7 @@ serve(questionService, {
 
   comment(caller, { question, text: typed }) {
     const text = typed.trim();
-    if (text.length < limits.comment.least || text.length > limits.comment.most) return invalid;
+    if (text.length < limits.comment.minLength || text.length > limits.comment.maxLength) return invalid;
     if (question.closed) return refusedAsClosed;
     if (repeatsAnother(caller, question)) return refusedAsDuplicate;
     const id = addComment(caller, question, text);

@@ -59,12 +59,12 @@ const trimmed = (texts: Texts): Record<string, string> =>
  * must not keep the office from saving the other fields. If `changed` is empty, all fields count as changed.
  */
 const keepsRules = (form: Form, texts: Texts, changed = '') =>
-  forms[form].every(({ name, rule: { format, least, most = 0 } }) => {
+  forms[form].every(({ name, rule: { format, minLength, maxLength = 0 } }) => {
     const text = texts[name] ?? '';
     const isChanged = !changed || changed.split(',').includes(name);
     const hasWrongAddress = format === 'webPage' && text && !webAddress(text);
     if (isChanged && hasWrongAddress) return false;
-    return text.length >= least && text.length <= most;
+    return text.length >= minLength && text.length <= maxLength;
   });
 const textOutdated = refuse('Somebody else has changed this meanwhile. Read the new text, then save again.');
 /** The texts of a form. `changed` has the names of those that the person changed, "phone,days". */

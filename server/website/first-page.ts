@@ -78,22 +78,22 @@ const mostShown = 6;
 const linkToAll = (view: View, all: readonly unknown[], path: string, label: string) =>
   all.length > mostShown && html`<p class="more"><a href="${addressOf(view, path)}">${label}</a></p>`;
 function videos(view: View) {
-  const all = websiteVideosOf(view.site);
-  if (!all.length) return undefined;
-  return [videoCards(all.slice(0, mostShown)), linkToAll(view, all, '/videos', 'All videos')];
+  const allVideos = websiteVideosOf(view.site);
+  if (!allVideos.length) return undefined;
+  return [videoCards(allVideos.slice(0, mostShown)), linkToAll(view, allVideos, '/videos', 'All videos')];
 }
 function news(view: View) {
   const calendarRows = comingEntries(view.site).map(
     ({ name, starts, ends }) => html`<li><b>${daysText(starts, ends)}</b>${name}</li>`,
   );
-  const all = websiteNewsOf(view.site);
+  const allNews = websiteNewsOf(view.site);
   return unlessEmpty([
     unlessEmpty(calendarRows, list => html`<ul class="days">${list}</ul>`),
     unlessEmpty(
-      all.slice(0, mostShown).map(one => newsCard(view, one)),
+      allNews.slice(0, mostShown).map(item => newsCard(view, item)),
       cards,
     ),
-    linkToAll(view, all, '/news', 'All news'),
+    linkToAll(view, allNews, '/news', 'All news'),
   ]);
 }
 const gallery = (view: View) =>

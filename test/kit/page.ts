@@ -152,20 +152,20 @@ function openForm() {
 }
 
 /** The rows of the screen "Pages", from "Record 23" down to "Record 1". */
-const records = Array.from({ length: 23 }, (_, index) => ({ id: `${23 - index}`, name: `Record ${23 - index}` }));
+const pagedRecords = Array.from({ length: 23 }, (_, index) => ({ id: `${23 - index}`, name: `Record ${23 - index}` }));
 const paged = createPages({
   opensEmpty: true,
   count: async () => {
     await wait(150);
     if (state.filter === 'fails') return refusal(commonCodes.serverFailed);
-    return { count: state.filter === 'none' ? 0 : records.length };
+    return { count: state.filter === 'none' ? 0 : pagedRecords.length };
   },
   async page({ direction, anchor }) {
     await wait(150);
     // `anchor` is the id of the first row on view for a newer page, and of the last one for an older page.
-    const anchorIndex = records.findIndex(({ id }) => id === anchor);
+    const anchorIndex = pagedRecords.findIndex(({ id }) => id === anchor);
     const start = { first: 0, newer: anchorIndex - pageSize, older: anchorIndex + 1 }[direction];
-    return { rows: records.slice(Math.max(0, start), start + pageSize) };
+    return { rows: pagedRecords.slice(Math.max(0, start), start + pageSize) };
   },
 });
 const pagesScreen: Screen = {
@@ -190,11 +190,11 @@ async function openPages() {
   if (await paged.open()) go(pagesScreen);
 }
 
-const rows = Array.from({ length: 200 }, (_, index) => `Row ${index + 1}`);
+const listRows = Array.from({ length: 200 }, (_, index) => `Row ${index + 1}`);
 const listScreen: Screen = {
   title: 'List',
   view: () =>
-    html`<ul class="list">${rows.map(
+    html`<ul class="list">${listRows.map(
       row => html`<li><button class="row" @click=${() => go(detailScreen(row))}>
       ${avatar(row)}<span class="text"><b>${row}</b><small>Tap to open</small></span><span class="badge">3</span></button></li>`,
     )}</ul>`,
@@ -230,7 +230,7 @@ async function openNames() {
 }
 
 const students = ['Meera Das', 'Kiran Das', 'Nina Paul', 'Tara Sen'].map((name, index) => ({ id: `${index}`, name }));
-/** Has two boxes for each student. Without a tick, the box "present" reads "A" for absent. */
+/** Has two boxes for each student. The second argument names those that read "A", absent, when they have no tick. */
 const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, ['present']);
 function openSheet() {
   sheet.fill(

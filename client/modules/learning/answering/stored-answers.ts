@@ -165,8 +165,8 @@ export const readTimes = async () =>
  */
 export function removeEarlierPapers() {
   if (namesInStorage(refusedPrefix).length) return;
-  // The photos of the answer "12" wait in the draft "exam answer 12 files".
-  const namesWithPhotos = draftsNamed(photoDraftPrefix).map(name => answerPrefix + name.replace(/ files$/, ''));
+  // The photos of the answer "12" wait in the draft "exam answer 12 files", for which `draftsNamed` returns "12 files".
+  const namesWithPhotos = draftsNamed(photoDraftPrefix).map(rest => answerPrefix + rest.replace(/ files$/, ''));
   for (const name of [...namesInStorage(paperPrefix), ...namesInStorage(answerPrefix)]) {
     if (!namesWithPhotos.includes(name)) removeFromStorage(name);
   }

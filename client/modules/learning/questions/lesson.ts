@@ -17,7 +17,7 @@ const quickQuestionForm = (lesson: OpenLesson) =>
     draft: `quick question ${lesson.id}`,
     label: 'Add Question',
     button: 'Send question',
-    rule: text(limits.quick.least, limits.quick.most),
+    rule: text(limits.quickQuestion.minLength, limits.quickQuestion.maxLength),
     ignoresBlanks: true,
     send: (text, writtenIn) => addQuestion(lesson, text, writtenIn),
   });

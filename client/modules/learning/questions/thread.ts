@@ -211,7 +211,7 @@ const commentForm = (state: ThreadState) =>
     draft: `comment ${state.question.id}`,
     label: isStudent ? 'Add Comment' : 'Add comment',
     button: 'Send comment',
-    rule: text(limits.comment.least, limits.comment.most),
+    rule: text(limits.comment.minLength, limits.comment.maxLength),
     send: (text, writtenIn) => addComment(state, text, writtenIn),
   });
 
