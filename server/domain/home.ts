@@ -42,7 +42,7 @@ const studentsSql = `select e.account from enrolment e join account a on a.id = 
   union select account from (${leftBehindSql}) l`;
 
 /** Whether the caller's branch is a head branch without sections, while other branches have all the students. */
-export const isOffice = ({ branch, head, organisation }: Caller) =>
+export const isOfficeBranch = ({ branch, head, organisation }: Caller) =>
   branch === head &&
   !store.one('select 1 from section where branch = ? limit 1', branch) &&
   !!store.one(

@@ -9,7 +9,7 @@ import { coursesOf } from '../domain/batches.ts';
 import { classesWithCounts, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf, owesTooMuch } from '../domain/fees.ts';
-import { figuresOf, isOffice } from '../domain/home.ts';
+import { figuresOf, isOfficeBranch } from '../domain/home.ts';
 import { countStudentsToPromote } from '../domain/next-class.ts';
 import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
@@ -43,7 +43,7 @@ serve(schoolHome, {
     return {
       role,
       mayEnter: mayEnter(caller),
-      isOffice: admin ? isOffice(caller) : null,
+      isOffice: admin ? isOfficeBranch(caller) : null,
       owed: student ? rupees(balanceOf(account)) : null,
       owedKey: student ? opaque('fee', account) : null,
       access: accessText(caller),
@@ -62,7 +62,7 @@ serve(coachingHome, {
     const date = isDay(day) ? day : today();
     return {
       mayEnter: mayEnter(caller),
-      isOffice: caller.admin ? isOffice(caller) : null,
+      isOffice: caller.admin ? isOfficeBranch(caller) : null,
       access: accessText(caller),
       weekday: weekdayOf(date),
       figures: figureRows(caller, null, date),
