@@ -171,7 +171,7 @@ function callerFinder(page: string, session: Session | undefined, login: string 
     isLookedUp = true;
     caller = callerInWindow(page, session, login);
     // After an exam, a phone that was offline has some minutes for sending its answers, counted from its first call.
-    if (caller) noteCallFrom(caller.device);
+    if (caller) noteCallFrom(caller.sessionHash);
     return caller;
   };
 }

@@ -160,11 +160,10 @@ test('a colleague can check in only near the school, and the office sees her tim
   await expect(row.getByRole('checkbox', { name: /SH.*locked/ })).toBeChecked();
   await ashasChat.getByRole('tab', { name: 'Summary' }).click();
   // The list begins with an empty option. Then come the twelve months of this session and those of the session before,
-  // so the last month has the index 24.
+  // so the last month has the index 24. The first cell of a row counts the days on which Isha was absent.
   await ashasChat.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
   await ashasChat.getByLabel('Select Month').selectOption({ index: 24 });
-  // The first cell counts the days on which Isha was absent.
   await expect(row.getByRole('cell').first()).toHaveText('0');
 
   // The next morning Isha's phone still shows the same screen, and she can check in again.

@@ -114,6 +114,7 @@ test('every kind of file can be sent in a thread, and opens there later without 
   await lena.page.route('**/Upload/thumbnail/**', route => route.abort());
   /** Finds the message, and opens its pictures, recording and document. */
   const openFiles = async () => {
+    // The first item is the message. The document is also an item, in the message's own list of files.
     const message = (await openThread(lena))
       .getByRole('list', { name: 'Messages' })
       .getByRole('listitem')
@@ -184,7 +185,7 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await page.route('**/Upload/AppUpload', route => route.fulfill(uploadReply));
   await retry.click();
   await frame.getByRole('button', { name: 'Send' }).click();
-  await expect(page.getByText('Upload Failed. Please retry').first()).toBeVisible();
+  await expect(page.getByText('Upload Failed. Please retry')).toBeVisible();
   uploadReply = { status: 507, body: '{"fileIdListBean":[],"message":"The server has no room for this file."}' };
   await retry.click();
   await expect(page.getByText('The server has no room for this file.')).toBeVisible();
@@ -211,8 +212,8 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   /** The address of the download that always fails. */
   let failingAddress = '';
   // The server has no file "f0". Only these downloads are held back, since the module's page may still fetch pictures.
-  const downloads = (url: URL) => [...ids, 'f0'].some(id => url.pathname === `/Upload/download/${id}`);
-  await nina.page.route(downloads, route => {
+  const isDownload = (url: URL) => [...ids, 'f0'].some(id => url.pathname === `/Upload/download/${id}`);
+  await nina.page.route(isDownload, route => {
     if (route.request().url() === failingAddress) void route.abort();
     else heldDownloads.push(route);
   });
@@ -232,7 +233,7 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await expect.poll(() => heldDownloads.length).toBe(4);
   await heldDownloads[3]!.continue();
   await expect(ninasPage.getByText('File Not Found')).toBeVisible();
-  await nina.page.unroute(downloads);
+  await nina.page.unroute(isDownload);
   const downloadButton = ninasPage.getByRole('button', { name: 'Download one.txt' });
   await expect(ninasPage.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(1);
   // The file can be opened even when the device has no room for a copy: it has 2 MB, and only 0.5 MB are free.
@@ -249,9 +250,7 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
     (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }),
   );
   heldDownloads.length = 0;
-  await nina.page.route(downloads, route => {
-    void heldDownloads.push(route);
-  });
+  await nina.page.route(isDownload, route => heldDownloads.push(route));
   const reopenedPage = await filesPage(nina, `${ids[1]}@two.txt@2000000,`);
   await expect(reopenedPage.getByRole('button', { name: 'Download two.txt' })).toBeVisible();
   await nina.page.waitForTimeout(500);

@@ -258,8 +258,8 @@ function addChat(groups: readonly number[], { firstTeacher }: People) {
          ${timeSql(800)} from n`,
     );
   }
-  // Each homework goes to the next of the groups. The ids of Greenfield School's groups have gaps, so some of these
-  // groups don't exist.
+  // The groups get homework in turn, by their ids. Greenfield School's ids have gaps, and homework for such a gap is left
+  // out.
   const groupSql = `${groups[0]} + i % ${groups.length}`;
   insertRows(
     4000,

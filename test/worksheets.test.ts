@@ -54,7 +54,8 @@ test('worksheets are handed out to a class, a student does them, and the office 
   await expect(chat.getByLabel('5 of 5 stars')).toBeVisible();
   await expect(tara.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
 
-  // Tara colours the whole paper blue. This still counts as a coloured picture.
+  // Tara has two colourings, and both are called "Colorpad". She does the first one, and colours the whole paper blue.
+  // This still counts as a coloured picture.
   await chat.getByRole('button', { name: 'Colorpad' }).first().click();
   await worksheet.getByRole('radio', { name: 'Blue' }).click();
   const paper = (await worksheet.locator('canvas').boundingBox())!;
@@ -78,7 +79,7 @@ test('worksheets are handed out to a class, a student does them, and the office 
   chat = await tara.go('Chat');
   await openToday();
   for (const [worksheetName, buttonsLeft] of [
-    // All colourings are called "Colorpad". The class has a second one, which Tara doesn't do.
+    // The button that is left belongs to the other colouring.
     ['Colorpad', 1],
     ['Adding', 0],
   ] as const) {
@@ -94,6 +95,7 @@ test('worksheets are handed out to a class, a student does them, and the office 
   await office.getByRole('button', { name: 'WS, Worksheets of 5 A', exact: true }).click();
   // Tara has handed in two of the worksheets, and the class has four students.
   await expect(office.getByText('1 out of 4')).toHaveCount(2);
+  // Asha's list begins with the colouring that Tara has done.
   await office.getByRole('button', { name: 'Status' }).first().click();
   await expect(office.getByRole('img', { name: 'Colouring of Tara Sen' })).toBeVisible();
   await office.getByRole('button', { name: 'Back' }).click();
@@ -279,7 +281,7 @@ test('a student who does not wait for slow worksheets goes on elsewhere, and is 
   await worksheetButton.click();
   await tara.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();
   expect(await page.evaluate(key => localStorage.getItem(key), boxServer)).not.toBe('elsewhere');
-  // The worksheets borrow the sign-in of the student's account.
+  // Before the worksheets open, the app signs in to the student's account. Tara goes back while this takes long.
   const letSignInGo = await hold('**/School/admin/**');
   await worksheetButton.click();
   await expect(page.getByRole('img', { name: 'Loading' })).toBeVisible();

@@ -120,7 +120,8 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
   startPage({ frame: 'portal', menuItem: '', home, leavePage() {} });
   connectBackButton(() => !isOnTop(home), handleAppBack);
   // People at a shared computer look for "Lock", which is on the home screen, so the side menu has an entry for it.
-  // The menu returns to the home screen before it opens any entry, so the function `open` has nothing to do.
+  // The menu returns to the home screen before it opens any entry, so the function `open` has nothing to do. `isShown`
+  // marks the entry while the home screen is on view.
   const homeEntry = { name: 'home', label: 'Home', open() {}, isShown: () => true };
   showSideMenu('Portal', home, () => [homeEntry, ...menu]);
 }

@@ -4,7 +4,7 @@ import './portal.css';
 import { keepOpenAccount } from '../device/accounts.ts';
 import { AccountNotOpen } from '../remote/call-error.ts';
 import { showChrome } from '../shell/alone.ts';
-import { showError } from '../shell/chrome.ts';
+import { showToast } from '../shell/chrome.ts';
 import { portal, signIn } from './session.ts';
 
 /**
@@ -27,5 +27,5 @@ async function start() {
 showChrome();
 void start().catch(error => {
   console.error(error);
-  showError('The portal could not be opened. Please load this page again.');
+  showToast('The portal could not be opened. Please load this page again.');
 });

@@ -10,7 +10,7 @@ import { backButton } from '../kit/back-button.ts';
 import { redraw } from '../kit/draw.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
-import { showError } from './chrome.ts';
+import { showToast } from './chrome.ts';
 import { askToLogOut, logOut } from './leaving.ts';
 import { openAccount, opened } from './open-account.ts';
 import { acceptPerson, deployment, hasWorksheetButton, listedAccounts, people } from './people.ts';
@@ -65,7 +65,7 @@ function accountRow(account: Account) {
 
 /** Fetches the person's accounts again. With `silent`, at the start of the app, no progress bar is shown. */
 export async function refreshAccounts({ silent = false } = {}) {
-  if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
+  if (WEB && !silent) showToast('Refreshing. Please wait....', 'note');
   const person = people.persons.find(({ phone }) => phone === people.number);
   if (!person || view.isLoggingOut) return;
   const args = signInArguments(person.numberKey);
@@ -75,7 +75,7 @@ export async function refreshAccounts({ silent = false } = {}) {
   // A reply that comes after Log Out would sign the person in again.
   if (!reply || view.isLoggingOut) return;
   if (reply.code === loginCode.notSignedIn) await logOut();
-  else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
+  else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showToast('Your accounts could not be refreshed.');
 }
 
 /** Shows the accounts of a new number that was just proved on this device. */
@@ -90,7 +90,7 @@ export async function followNumber(numberKey: string) {
 async function switchAlerts() {
   const isDone = await alerts.answer(!alerts.areOn).catch(console.error);
   if (!isDone)
-    showError(
+    showToast(
       alerts.needsHomeScreen ? alerts.homeScreenHint : 'Please allow notifications in the settings of your browser.',
     );
   redraw();

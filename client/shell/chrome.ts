@@ -58,14 +58,14 @@ const state = store({
 interface Message {
   text: string;
   kind: Kind;
-  /** When `showError` was called, by `performance.now()`. */
+  /** When `showToast` was called, by `performance.now()`. */
   askedAt: number;
 }
 /** Messages that wait for their turn. */
 let messages: Message[] = [];
 /** The message that is on view. */
 let showing: Message | undefined;
-/** True when `showError` was called again with the message on view: then it stays for its full time once more. */
+/** True when `showToast` was called again with the message on view: then it stays for its full time once more. */
 let isAskedAgain = false;
 /** Takes the message on view away before its time is over. */
 let endMessage = () => {};
@@ -89,10 +89,9 @@ export function leaveScreen() {
   }
 }
 /**
- * Shows a message of any kind, not only errors. It replaces messages that are older than half a second; newer ones are
- * shown one after the other.
+ * Shows a message. It replaces messages that are older than half a second; newer ones are shown one after the other.
  */
-export function showError(text: unknown, kind: unknown = 'bad') {
+export function showToast(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
   if (!message) return;
   const askedAt = performance.now();

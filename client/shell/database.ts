@@ -5,7 +5,7 @@
 import { createDatabase, type DatabaseError, type Outcomes, type Statement, type Value } from '../device/database.ts';
 import { readInstalled } from '../device/installed.ts';
 import { store } from '../kit/draw.ts';
-import { showError } from './chrome.ts';
+import { showToast } from './chrome.ts';
 import { openBrowser } from './outside.ts';
 import { view } from './screens.ts';
 
@@ -33,7 +33,7 @@ function handleFailure(error: DatabaseError, isWrite: boolean, module: string) {
   if (view.isLoggingOut) return;
   // The web edition keeps its database in memory, where nothing can be repaired.
   if (isWrite && !WEB) void openErrorPage(error, module);
-  else showError('Saved data could not be read.');
+  else showToast('Saved data could not be read.');
 }
 
 /** Every `create table` and `create index` statement that has run, by its SQL. */
@@ -59,7 +59,7 @@ async function run(statements: readonly Statement[]) {
   const outcomes = await runWithTables(statements);
   if (outcomes.unstored && warnsWhenUnstored) {
     warnsWhenUnstored = false;
-    showError('This device could not store anything. It may have no space left.');
+    showToast('This device could not store anything. It may have no space left.');
   }
   return outcomes;
 }

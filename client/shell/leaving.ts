@@ -4,7 +4,7 @@ import { activeUser } from '../../contract/tables.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, store, wait } from '../kit/draw.ts';
-import { endOperation, showError, startOperation } from './chrome.ts';
+import { endOperation, showToast, startOperation } from './chrome.ts';
 import { forgetAccounts, unsentInWords } from './forget.ts';
 import { removeFrames } from './menu.ts';
 import { focusScreen, view } from './screens.ts';
@@ -25,7 +25,7 @@ export async function logOut({ deletesData = false } = {}) {
   removeFrames();
   forgetTopics();
   startOperation();
-  showError('Please wait....', 'note');
+  showToast('Please wait....', 'note');
   endSession();
   // Separately installed pages find these keys empty after a Log Out, not removed.
   for (const key of [keys.hasWorksheets, keys.signedInNumber, keys.firstName, keys.lastName]) storage.set(key, '');

@@ -9,7 +9,7 @@ import { storage } from '../device/storage.ts';
 import { mount } from '../kit/draw.ts';
 import { accountList, contactScreen, refreshAccounts } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
-import { chrome, showError } from './chrome.ts';
+import { chrome, showToast } from './chrome.ts';
 import { databaseState, openDatabase } from './database.ts';
 import { replaceStoredList, storeAccountList } from './drawn.ts';
 import { finishForgetting } from './forget.ts';
@@ -84,7 +84,7 @@ mount(above!, () => {
 });
 
 window.addEventListener('unhandledrejection', ({ reason }) => {
-  if (isDeviceFull(reason)) showError('This device has no space left. Please free some and try again.');
+  if (isDeviceFull(reason)) showToast('This device has no space left. Please free some and try again.');
 });
 
 /** Starts everything that the first screen doesn't need. */

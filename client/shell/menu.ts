@@ -9,7 +9,7 @@ import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawNow, mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
-import { leaveScreen, showError } from './chrome.ts';
+import { leaveScreen, showToast } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import { menuOrder, modules } from './modules.ts';
 import { focusScreen, view } from './screens.ts';
@@ -184,7 +184,7 @@ export const untilModuleIsLeft = () =>
 /** Opens a module. "Setting" leads to the account list. */
 export function openModule(name: string) {
   if (name === 'Setting') return WEB ? goToAccounts() : openAccountList();
-  if (readDues()) showError('Kindly pay your dues.');
+  if (readDues()) showToast('Kindly pay your dues.');
   if (name === state.active) return tellPage(name, 'scrollPageTop');
   tellPage(state.active, 'unsetFrameFocus');
   state.active = state.owes ? 'Activity' : name;

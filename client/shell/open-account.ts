@@ -6,7 +6,7 @@ import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
-import { endOperation, holdCover, showError, startOperation, switchCover } from './chrome.ts';
+import { endOperation, holdCover, showToast, startOperation, switchCover } from './chrome.ts';
 import { openDatabase } from './database.ts';
 import {
   blankFrames,
@@ -139,7 +139,7 @@ export async function openAccount(account: Account) {
   }
   opened.marked = '';
   if (arePagesLoading) closeAccount();
-  showError(
+  showToast(
     login === 'offline' ? 'No internet connection.' : 'This account could not be opened. Please refresh and try again.',
   );
 }

@@ -38,7 +38,7 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
     if (reason === 'cancelled') return undefined;
     const isExplained = reason === 'timeout' || reason === 'broken' || reason === 'refused';
     const { message } = error as Error;
-    chrome.showError(isExplained ? inWords(error as CallError) : `Common Error ${JSON.stringify(message)}`);
+    chrome.showToast(isExplained ? inWords(error as CallError) : `Common Error ${JSON.stringify(message)}`);
     return undefined;
   }
 }

@@ -46,7 +46,7 @@ function reopen() {
 const services = {
   sqlQueue,
   runSql,
-  showError: chrome.showError,
+  showError: chrome.showToast,
   leaveScreen: chrome.leaveScreen,
   // A page calls `pageReady` when it has drawn its first screen, and `pageFilled` when this shows the server's data.
   pageReady,

@@ -14,7 +14,7 @@ import { drawn, store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { typed } from '../kit/typed.ts';
 import type { CallOptions } from '../remote/remote.ts';
-import { showError } from './chrome.ts';
+import { showToast } from './chrome.ts';
 import { keepCursor, keypad } from './keypad.ts';
 import { wasSignedOut } from './open-account.ts';
 import { acceptPerson } from './people.ts';
@@ -97,7 +97,7 @@ async function ask<Args, T>(method: (args: Args, options: CallOptions) => Promis
 
 async function enterNumber() {
   const number = state.typedNumber;
-  if (!mobilePattern.test(number)) return showError('Incorrect Mobile Number');
+  if (!mobilePattern.test(number)) return showToast('Incorrect Mobile Number');
   state.number = number;
   const storedNumber = readNumbers().find(({ phone }) => phone === number);
   if (!storedNumber) return chooseTarget();
@@ -112,7 +112,7 @@ async function chooseTarget() {
   if (!reply) return;
   if (reply.code === loginCode.unknownNumber) {
     state.unknownNumber = number;
-    return showError('This number is not registered');
+    return showToast('This number is not registered');
   }
   // `phone` and `mail` are another number and an address of the same person, if the server knows any.
   const { ownId, phone, phoneId, mail, mailId } = reply;
@@ -143,7 +143,7 @@ async function sendOtp(target: Target) {
   // The server ignores `kind`, but the method has this parameter.
   const reply = await ask(accounts.sendOtp, { phone: state.number, kind: 'p', target: target.id });
   if (!reply) return;
-  if (reply.code !== loginCode.ok) return showError('The password could not be sent. Please try again later.');
+  if (reply.code !== loginCode.ok) return showToast('The password could not be sent. Please try again later.');
   Object.assign(state, { otpLength: reply.digits ?? 4, earlierMessage: reply.before });
   openSignInScreen('otp');
   void findOutbox();
@@ -162,8 +162,8 @@ async function enterOtp() {
   const reply = await ask(accounts.checkOtp, { phone: state.number, otp: state.typedCode });
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries)
-    return showError('Too many tries. Please use "Resend OTP" or try again later.');
-  if (reply.code !== loginCode.ok || !reply.numberKey || !reply.next) return showError('Incorrect OTP');
+    return showToast('Too many tries. Please use "Resend OTP" or try again later.');
+  if (reply.code !== loginCode.ok || !reply.numberKey || !reply.next) return showToast('Incorrect OTP');
   rememberNumber(state.number, reply.numberKey);
   storage.set(keys.signInMark, signInMarkValue);
   state.numberKey = reply.numberKey;
@@ -176,12 +176,12 @@ async function enterPin() {
   const reply = await ask(accounts.checkPin, { numberKey: state.numberKey, pin: state.typedCode });
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries)
-    return showError('Too many tries. Please use "Forgot ?" or try again later.');
+    return showToast('Too many tries. Please use "Forgot ?" or try again later.');
   if (reply.code === loginCode.noPin) {
-    showError('Please create your PIN first.');
+    showToast('Please create your PIN first.');
     return chooseTarget();
   }
-  if (reply.code !== loginCode.ok) return showError('Incorrect PIN');
+  if (reply.code !== loginCode.ok) return showToast('Incorrect PIN');
   await signInWith(null);
 }
 
@@ -195,7 +195,7 @@ function startWithAccounts(reply: SignedIn) {
     forgetUnreportedLogOut();
     return location.reload();
   }
-  showError('Your accounts could not be opened. Please sign in again.');
+  showToast('Your accounts could not be opened. Please sign in again.');
   openSignInScreen('number');
 }
 
@@ -205,7 +205,7 @@ async function setPin() {
   const firstName = state.firstName.trim();
   const lastName = state.lastName.trim();
   if (!isName(firstName) || !isName(lastName)) {
-    showError('Invalid Name');
+    showToast('Invalid Name');
     state.hasWrongName = true;
     await drawn();
     return document.querySelector<HTMLElement>('#signin [aria-invalid="true"]')?.focus();

@@ -5,7 +5,7 @@ import { readInstalled } from '../device/installed.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
-import { showError } from './chrome.ts';
+import { showToast } from './chrome.ts';
 import { modules } from './modules.ts';
 import { hasWorksheetButton } from './people.ts';
 import { accountsService, quietly } from './server.ts';
@@ -100,7 +100,7 @@ export async function updateModules() {
     await Promise.race([allUpdates, wait(10_000)]);
     // When another module was updated meanwhile, its call of this function names all of them.
     if (updated.length === count)
-      showError(`Updated ${new Intl.ListFormat('en-IN').format(updated.splice(0))}. Please restart if needed.`, 'note');
+      showToast(`Updated ${new Intl.ListFormat('en-IN').format(updated.splice(0))}. Please restart if needed.`, 'note');
   }
   async function update(row: ModuleRow) {
     const stamp = await installUpdate(row);

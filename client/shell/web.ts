@@ -6,7 +6,7 @@ import { mount } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { accountList, contactScreen, refreshAccounts } from './accounts.ts';
 import { onBackKey } from './back.ts';
-import { chrome, showError } from './chrome.ts';
+import { chrome, showToast } from './chrome.ts';
 import { openDatabase } from './database.ts';
 import { documentView } from './documents.ts';
 import { askToLogOut, isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
@@ -57,7 +57,7 @@ async function showSite() {
   if (view.inModules) return;
   // The account could not be opened. The account list loads the accounts again and shows what has changed.
   if (await connection.check()) return goToAccounts();
-  showError('No internet connection.');
+  showToast('No internet connection.');
   connection.onChange(() => location.reload());
 }
 

@@ -8,7 +8,7 @@ import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, wait } from '../kit/draw.ts';
-import { showError, switchCover } from './chrome.ts';
+import { showToast, switchCover } from './chrome.ts';
 import * as menu from './menu.ts';
 import { currentOpening, signInForUploads } from './open-account.ts';
 import { deployment, people } from './people.ts';
@@ -54,7 +54,7 @@ async function load(frame: Frame, address: string, cover: string) {
   if (awaitedAddress !== address) return;
   // The page was ready in time, and the child has just opened it again: that load has its own time limit.
   if (thisLoad !== loadCount) return;
-  showError('This worksheet could not be opened.');
+  showToast('This worksheet could not be opened.');
   stopLoading();
 }
 /** Goes back from a page that is still loading to the one before it. Returns false if no page is loading. */
@@ -88,7 +88,7 @@ const blankPages = (...names: Frame[]) => {
 
 /** Opens the worksheets' menu. Somebody who has only student accounts needs an institute that has worksheets. */
 export async function openWorksheets(accounts: readonly Account[]) {
-  if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showError('Please wait. Updating..', 'note');
+  if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showToast('Please wait. Updating..', 'note');
   const openingBefore = currentOpening();
   const students = accounts.filter(({ role }) => role === roles.student);
   const hasOnlyStudents = students.length === accounts.length;
@@ -98,9 +98,9 @@ export async function openWorksheets(accounts: readonly Account[]) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;
-    if (reply.code > 0) return showError('Oops!! Please try again!');
+    if (reply.code > 0) return showToast('Oops!! Please try again!');
     // None of the students' institutes has worksheets, and the phone number isn't one that can always open them.
-    if (!reply.institute && !reply.number) return showError('Feature Not Enabled. Contact Admin');
+    if (!reply.institute && !reply.number) return showToast('Feature Not Enabled. Contact Admin');
   }
   // The person may have opened an account or left this screen while the server was asked.
   if (openingBefore !== currentOpening() || view.screen !== 'accounts' || view.isLoggingOut) return undefined;

@@ -49,7 +49,7 @@ async function tryPolicy({ name, policy, server = window.OVConfig[policy.server]
   const result = await inOneRequest(remote, startCalls, { effect: 'reads' }).then(
     () => `Answered in ${Math.round(performance.now() - startedAt)} ms`,
     ({ message }: Error) => {
-      if (showsFailure) chrome.showError(message || 'A server error has occurred.');
+      if (showsFailure) chrome.showToast(message || 'A server error has occurred.');
       return message || 'Refused';
     },
   );

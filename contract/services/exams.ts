@@ -128,10 +128,11 @@ const checkingRows = columnList(
   /** The marks, "7.5/10". */
   'score',
   'appeared:1/0',
+  /** How many questions were answered. */
   'answered#',
   /** Whether the exam is open on a device of the student. */
   'hasDevice:1/0',
-  /** How many questions were attempted, "2/5". */
+  /** `answered` with the number of all questions, "2/5". */
   'attempted',
   'place',
   '_',

@@ -56,8 +56,8 @@ export const accountsSql = `
 
 /**
  * Whether an account `a` can be opened. People who have left the institute can't open theirs, nor can students of a
- * coaching institute after the last day (`until`) of all their batches. There is no such limit for
- * students without a batch, or with a batch that has no last day.
+ * coaching institute after the last day (`until`) of all their batches. There is no such limit for students without a
+ * batch, or with a batch that has no last day.
  */
 export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or coalesce((
   select max(coalesce(batch.until, '${noLastDay}')) from enrolment join batch on batch.section = enrolment.section
@@ -153,7 +153,7 @@ export interface Caller {
   /** The academic session that runs today. For students it is the session of their class. */
   academicSession: number | null;
   /** The hash of the session's key. There is one session for each sign-in on a device. */
-  device: string;
+  sessionHash: string;
 }
 
 export function toCaller(row: AccountRow, session: Session): Caller {
@@ -173,6 +173,6 @@ export function toCaller(row: AccountRow, session: Session): Caller {
     class: row.class,
     section: row.section,
     academicSession: row.academic_session,
-    device: session.hash,
+    sessionHash: session.hash,
   };
 }

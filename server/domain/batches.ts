@@ -34,16 +34,16 @@ export const batchOf = ({ branch }: Caller, id: string | number) =>
   );
 
 /**
- * The courses of the institute, with counts for the caller's branch: `batches` are the running batches, `all` the
- * batches altogether, `enquiries` the open enquiries.
+ * The courses of the institute, with counts for the caller's branch: `batches` are the running batches, and
+ * `enquiries` the open enquiries.
  */
 export const coursesOf = ({ branch, head }: Caller) =>
-  store.all<{ id: number; name: string; batches: number; all: number; enquiries: number }>(
+  store.all<{ id: number; name: string; batches: number; allBatches: number; enquiries: number }>(
     `select c.id, c.name, (
        select count(*) from section s join batch b on b.section = s.id
        where s.class = c.id and s.branch = :branch and ${batchRunsSql}) batches, (
        select count(*) from section s join batch b on b.section = s.id
-       where s.class = c.id and s.branch = :branch) "all", (
+       where s.class = c.id and s.branch = :branch) allBatches, (
        select count(*) from enquiry where class = c.id and branch = :branch and open = 1) enquiries
      from class c where c.branch = :head and c.academic_session is null order by c.position, c.id`,
     // `batchRunsSql` compares the days of a batch with :day.
@@ -94,12 +94,6 @@ export const teachersOf = ({ branch }: Caller, { id }: Class) =>
     { branch, course: id },
   );
 
-export const slotOf = ({ branch }: Caller, id: string) =>
-  store.one<{ id: number; teacher: number }>(
-    'select slot.id, slot.teacher from slot join section s on s.id = slot.section where slot.id = ? and s.branch = ?',
-    id,
-    branch,
-  );
 /** A weekly lesson of a batch. */
 interface Slot {
   id: number;
@@ -112,6 +106,12 @@ interface Slot {
   starts: string;
   ends: string | null;
 }
+export const slotOf = ({ branch }: Caller, id: string) =>
+  store.one<{ id: number; teacher: number }>(
+    'select slot.id, slot.teacher from slot join section s on s.id = slot.section where slot.id = ? and s.branch = ?',
+    id,
+    branch,
+  );
 export const slotsIn = ({ id }: Batch) =>
   store.all<Slot>(
     'select id, weekday, subject, teacher, starts, ends from slot where section = ? order by weekday, starts, id',

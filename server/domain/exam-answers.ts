@@ -170,14 +170,14 @@ export function keepAnswer(
  * answer was given (`givenAt`).
  */
 export function saveAnswer(
-  { device }: Caller,
+  { sessionHash }: Caller,
   sheet: Sheet,
   question: ExamQuestion,
   entered: SentAnswer,
   givenAt: number,
 ) {
   const exam = examOf(sheet);
-  const times = timesOfAnswer(toSitting(exam, sheet), device, givenAt);
+  const times = timesOfAnswer(toSitting(exam, sheet), sessionHash, givenAt);
   if (times === 'left') return learningCodes.otherDevice;
   if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
   // An answer that was given in time but arrives after the end counts only as long as the results are not published and

@@ -29,18 +29,18 @@ export const sendSms = (branch: number, numbers: Iterable<string>, text: string)
 /** Sends several texts, each to its own numbers. Either all of them are sent or none. */
 export function sendSeveral(branch: number, messages: readonly SmsToSend[]): Refusal | undefined {
   if (isTrialBranch(branch)) return onTrial;
-  const all = messages.map(({ numbers, text }) => ({
+  const textsWithRecipients = messages.map(({ numbers, text }) => ({
     text,
     recipients: [...new Set([...numbers].map(number => number.trim()).filter(Boolean))],
   }));
-  const count = all.reduce((sum, { recipients }) => sum + recipients.length, 0);
+  const count = textsWithRecipients.reduce((sum, { recipients }) => sum + recipients.length, 0);
   if (!count) return nobodyChosen;
   return store.transaction(() => {
     let { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
     if (left <= 0) return noSmsLeft;
     if (left < count) return refuse(`You have ${left} SMS Left, and this one goes to ${count} numbers`);
     store.run('update branch set sms_left = ? where id = ?', left - count, branch);
-    for (const { recipients, text } of all) {
+    for (const { recipients, text } of textsWithRecipients) {
       left -= recipients.length;
       const sms = store.add('sms', { branch, time: now(), text, used: recipients.length, balance: left });
       for (const number of recipients) sendOut(number, 'sms', text, sms);

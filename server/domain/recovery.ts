@@ -24,10 +24,10 @@ const mostTries = 5;
 
 /**
  * Whether the caller has proved to own the number. A portal password proves nothing, nor does the trial number, with
- * which everybody can try the app. The caller's `device` is the hash of the session.
+ * which everybody can try the app.
  */
-export const hasProvedNumber = ({ phone, device }: Caller) =>
-  !isTrialNumber(phone) && !isPortalSession({ hash: device });
+export const hasProvedNumber = ({ phone, sessionHash }: Caller) =>
+  !isTrialNumber(phone) && !isPortalSession({ hash: sessionHash });
 
 export const isProved = (phone: string, address: string) =>
   provedDestinations(phone).some(proved => proved.address === address.toLowerCase());

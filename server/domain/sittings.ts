@@ -22,7 +22,7 @@ export interface Sheet {
   id: number;
   exam: number;
   account: number;
-  /** The id that the device sends when it opens the exam. A caller's `device` is something else, the session's hash. */
+  /** The id that the device sends when it opens the exam. */
   device: string;
   model: string;
   /** Goes up by 1 each time another device takes the exam over. */
@@ -89,7 +89,7 @@ export const areAnswersKnown = ({ results, revealed, practice }: Exam) =>
  * Opens an exam on a student's device. Returns the student's sheet, or the error code that says why it can't be opened.
  */
 export function sit(
-  { account, device: signInDevice }: Caller,
+  { account, sessionHash }: Caller,
   exam: Exam,
   { device, model }: { device: string; model: string },
 ) {
@@ -110,7 +110,7 @@ export function sit(
     store.change('exam_sheet', sheet.id, { device, model, login: time, held: 1, turn });
   }
   const heldSheet = sheetOf(exam, account)!;
-  takeSeat(toSitting(exam, heldSheet), signInDevice);
+  takeSeat(toSitting(exam, heldSheet), sessionHash);
   // The device now gets all photos with the paper, also those that another device has sent late. So none is unseen.
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };

@@ -54,7 +54,7 @@ export function showsAnswers(test: ScheduledTest, account: number) {
  * Returns the student's sheet. It is added when the student first opens the running test; later openings, also on other
  * phones, go on with the same sheet.
  */
-export function startTest(test: ScheduledTest, { account, device }: Caller) {
+export function startTest(test: ScheduledTest, { account, sessionHash }: Caller) {
   if (now() < test.starts || now() >= test.ends) return sheetOf(test, account);
   store.run(
     'insert into test_sheet(test, account, started) values (?, ?, ?) on conflict(test, account) do nothing',
@@ -64,7 +64,7 @@ export function startTest(test: ScheduledTest, { account, device }: Caller) {
   );
   const sheet = sheetOf(test, account)!;
   // Notes which phone the test is open on. If it loses its network, it gets time after the end to send choices.
-  takeSeat(toSitting(test, sheet), device);
+  takeSeat(toSitting(test, sheet), sessionHash);
   return sheet;
 }
 /** The sheet in the form that `seats.ts` needs to decide whether late choices count. */
@@ -130,7 +130,7 @@ function timesIfCounted(test: ScheduledTest, sheet: Sheet, device: string, phone
  * Saves choices, and with `submits` also submits the test. Returns an error code if it is too late, otherwise
  * undefined.
  */
-export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], submits: boolean) {
+export function saveChoices({ sessionHash }: Caller, sheet: Sheet, choices: readonly Choice[], submits: boolean) {
   const test = store.one<ScheduledTest>('select * from test where id = ?', sheet.test)!;
   if (sheet.submitted) {
     // A submitted test takes no new choices. But a phone may send a choice again that was saved before the test was
@@ -140,7 +140,7 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
   }
   // A call without choices only submits the test, which has to be in time too. 0 stands for the present time.
   const phoneTimes = choices.length ? choices.map(({ givenAt }) => givenAt) : [0];
-  const times = timesIfCounted(test, sheet, device, phoneTimes);
+  const times = timesIfCounted(test, sheet, sessionHash, phoneTimes);
   const knowsAnswers = now() >= test.ends && sheet.revealed === 1;
   if (knowsAnswers || !times) return learningCodes.examOver;
   store.transaction(() => {

@@ -68,7 +68,7 @@ serve(coachingHome, {
       figures: figureRows(caller, null, date),
       lessons: slotsOf(caller, date),
       courses: caller.admin
-        ? coursesOf(caller).map(({ id, name, all: allBatches }) => ({ id, name, batches: allBatches }))
+        ? coursesOf(caller).map(({ id, name, allBatches }) => ({ id, name, batches: allBatches }))
         : [],
     };
   },

@@ -100,7 +100,7 @@ const saveOwnNumber = (caller: Caller, phone: string, code: string, save: () => 
   onceProved(caller, { phone, code, what: `sign in with the number ${phone}` }, () => {
     const saved = save();
     if (isRefusal(saved)) return saved;
-    moveSession(caller.device, phone);
+    moveSession(caller.sessionHash, phone);
     return { number: numberKeyOf(phone) };
   });
 

@@ -108,7 +108,7 @@ servePublic(portalSignIn, {
 });
 
 /** The session of a call, for opening another account. Only a new PIN or password would need `proved`. */
-const sessionOf = ({ phone, device: hash }: Caller): Session => ({ phone, hash, proved: null });
+const sessionOf = ({ phone, sessionHash: hash }: Caller): Session => ({ phone, hash, proved: null });
 /** The caller's accounts in all branches of the institute, without those of relatives who share the number. */
 const ownAccounts = (caller: Caller) =>
   accountsOf(caller.phone).filter(({ id }) => {
@@ -155,11 +155,11 @@ serve(fellowService, {
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(caller.phone)) return tooManyTries;
     // Wrong tries are counted for this session, because a call of a signed-in person doesn't tell its address.
-    const asker = { device: '', address: `portal ${caller.device}` };
+    const asker = { device: '', address: `portal ${caller.sessionHash}` };
     const outcome = await tryPassword(accountByUserId(String(caller.account))!, old, asker);
     if (outcome !== 'right')
       return { errorCode: outcome === 'blocked' ? portalCode.tooManyTries : portalCode.wrongOldPassword };
-    const saved = await setPassword(caller.account, caller.phone, password, caller.device);
+    const saved = await setPassword(caller.account, caller.phone, password, caller.sessionHash);
     return saved ? {} : notAllowed;
   },
   staff: caller => fellowRows(fellowsOf(caller, 'staff')),

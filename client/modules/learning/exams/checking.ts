@@ -54,8 +54,9 @@ async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
   const reply = await ask(sittings.device({ sitting: key }), { coversPage: true });
   if (!reply) return;
   const [openDevice] = reply.devices;
+  const studentName = openDevice?.name || name;
   const question = openDevice
-    ? `Name - ${openDevice.name || name}
+    ? `Name - ${studentName}
 Device - ${openDevice.model}
 Login Time - ${hourText(openDevice.opened)}
 Proceed clearing this device?`
@@ -66,6 +67,7 @@ Proceed clearing this device?`
 }
 async function askToStartAnew(checking: Checking, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
+  // The number of answers is a text such as "2/5".
   const warning = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
   if (!(await askSure(appeared ? warning : `Start anew: ${name}`, { danger: true }))) return;
   const { isOutdated } = await freeDevice(checking, key, { answers: 'reset', seenProgress: progressText(row) });
