@@ -29,8 +29,8 @@ const readable = { ...browser, minify: false };
 /** The folder that this build writes. */
 const newBuild = `builds/${Date.now()}-${process.pid}`;
 mkdirSync(newBuild, { recursive: true });
-/** The files of the installed app. */
-const root = `${newBuild}/app`;
+/** The folder for the files of the installed app. */
+const appFolder = `${newBuild}/app`;
 const entry = (out: string, file: string) => ({ out, in: file });
 
 await Promise.all([
@@ -42,12 +42,12 @@ await Promise.all([
   build({ ...readable, outdir: `${newBuild}/start`, entryPoints: [entry('config', 'client/start/config.ts')] }),
   build({
     ...readable,
-    outdir: `${root}/app`,
+    outdir: `${appFolder}/app`,
     entryPoints: ['config', 'properties', 'personal'].map(name => entry(name, `client/config/${name}.ts`)),
   }),
   build({
     ...browser,
-    outdir: root,
+    outdir: appFolder,
     entryPoints: [
       ...[shell, ...pagesIn('app')].map(page => entry(page.path, page.entry)),
       entry('app/first', 'client/shell/first.ts'),
@@ -55,11 +55,11 @@ await Promise.all([
       entry('app/database', 'client/device/database.worker.ts'),
     ],
   }),
-  ...moduleFolders.map(folder => buildModule(browser, root, pagesIn(folder))),
+  ...moduleFolders.map(folder => buildModule(browser, appFolder, pagesIn(folder))),
   // The chat loads these two scripts from the folder of the worksheets to know which worksheets there are.
   build({
     ...browser,
-    outdir: `${root}/tandrel/js`,
+    outdir: `${appFolder}/tandrel/js`,
     entryPoints: [
       entry('wsdb', 'client/modules/worksheets/catalogue.ts'),
       entry('drawing', 'client/modules/worksheets/drawings.ts'),
@@ -83,18 +83,19 @@ cpSync('server/demo/institutes', `${newBuild}/server/institutes`, { recursive: t
 cpSync('server/demo/pictures', `${newBuild}/server/pictures`, { recursive: true });
 for (const name of ['index.html', 'icon.svg', 'icon.png', 'app.webmanifest'])
   cpSync(`client/start/${name}`, `${newBuild}/start/${name}`);
-writeShellPage(root, shell);
-for (const page of pagesIn('app')) writePage(root, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
-cpSync('client/config/css', `${root}/app/css`, { recursive: true });
-cpSync('client/modules/worksheets/images', `${root}/tandrel/images`, { recursive: true });
+writeShellPage(appFolder, shell);
+for (const page of pagesIn('app'))
+  writePage(appFolder, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
+cpSync('client/config/css', `${appFolder}/app/css`, { recursive: true });
+cpSync('client/modules/worksheets/images', `${appFolder}/tandrel/images`, { recursive: true });
 
-cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${root}/app/sqlite3.wasm`);
+cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${appFolder}/app/sqlite3.wasm`);
 
-await buildWeb({ ...browser, define: { ...define, WEB: 'true' } }, root, `${newBuild}/web`);
+await buildWeb({ ...browser, define: { ...define, WEB: 'true' } }, appFolder, `${newBuild}/web`);
 // The archives of the last build are copied, so that modules without changes keep their archives.
 if (existsSync('dist/archives')) cpSync('dist/archives', `${newBuild}/archives`, { recursive: true });
 const moduleFoldersByName = Object.fromEntries(modules.map(({ name, folder }) => [name, folder]));
-writeArchives(root, `${newBuild}/archives`, moduleFoldersByName);
+writeArchives(appFolder, `${newBuild}/archives`, moduleFoldersByName);
 
 // Renaming a finished link replaces the old one in a single step, so `dist` is never missing. Early versions had a
 // folder called `dist`, which has to be deleted first.

@@ -54,14 +54,14 @@ export function withLetter(
   format: DaysFormat = 'stored',
 ) {
   const position = positionIn[format](date, start);
-  const all = (days || 'X'.repeat(yearLength)).padEnd(position, 'X');
-  return all.slice(0, position) + letter + all.slice(position + 1);
+  const letters = (days || 'X'.repeat(yearLength)).padEnd(position, 'X');
+  return letters.slice(0, position) + letter + letters.slice(position + 1);
 }
 /** Rearranges a text that began on `formerStart`, so that it begins on `start` and each date keeps its letter. */
 export function startingOn(start: string, days: string, formerStart: string) {
   const first = positionInYear(start, formerStart);
-  const all = days.padEnd(yearLength, 'X');
-  return all.slice(first) + all.slice(0, first);
+  const letters = days.padEnd(yearLength, 'X');
+  return letters.slice(first) + letters.slice(0, first);
 }
 
 /** One text from 1 January on: this year's letters up to the end of today's month, then last year's letters. */

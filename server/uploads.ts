@@ -136,7 +136,7 @@ interface Upload {
     /** The part of the app in which the file was attached, such as "CHAT". */
     module: string;
     /** The device's name for the upload, which stays the same when the device tries again. */
-    sent: string;
+    uploadName: string;
     preview?: Buffer;
   };
   file: ArrivedFile | undefined;
@@ -155,7 +155,7 @@ function readField(upload: Upload, field: string, value: string, callerOf: Calle
     uploadsUnderWay.set(value, upload.request);
   }
   if (field === 'module') upload.about.module = value.slice(0, 20);
-  if (field === 'sent') upload.about.sent = value.slice(0, 100);
+  if (field === 'sent') upload.about.uploadName = value.slice(0, 100);
   // Browsers may shorten the address in the header `referer`, and leave out the account. So the page also sends it.
   if (field === 'page') upload.caller = callerOf(value);
 }
@@ -175,7 +175,7 @@ async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
 }
 /** The id of the file if an earlier try of this upload has arrived, and only its reply was lost. */
 const idOfEarlierTry = ({ caller, about }: Upload) =>
-  caller && about.sent ? findArrivedUpload(caller, about.sent) : undefined;
+  caller && about.uploadName ? findArrivedUpload(caller, about.uploadName) : undefined;
 
 /** The bytes of a preview. Undefined when there are none or too many. */
 async function readPreview(data: AsyncIterable<Buffer>) {
@@ -224,7 +224,7 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
     request: request.raw,
     caller: callerOf(request.headers.referer ?? ''),
     attempt: '',
-    about: { name: '', type: '', module: '', sent: '' },
+    about: { name: '', type: '', module: '', uploadName: '' },
     file: undefined,
     isKept: false,
     release() {},

@@ -314,7 +314,7 @@ test('a student gives an e-mail address once, and a link in a mail proves it', a
   await expect(maya.page.getByText('Enter valid Email ID')).toBeVisible();
   await share.getByLabel('Email Address').fill(`${'maya'.repeat(10)}@example.org`);
   await save.click();
-  await expect(share.getByText('Maximum allowed lentgh - 50')).toBeVisible();
+  await expect(share.getByText(/Maximum allowed .* 50/)).toBeVisible();
   // An address with a long ending is valid too.
   await share.getByLabel('Email Address').fill('maya@family.photography');
   await save.click();

@@ -17,7 +17,7 @@ import { accountOf } from './people.ts';
  *   + Tag: file name: line | line       (a file with these lines)
  *   = video id: title
  */
-const linesOfSeven = `
+const subjectsOfClass7 = `
 # English
 ## Stories That Stay With Us
 > What makes a story: A story needs somebody who wants something, and something that stands in the way. While you read, ask two questions: what does she want, and what will it cost her?
@@ -88,7 +88,7 @@ const linesOfSeven = `
 > Turmeric as a detective: A drop of soap turns a turmeric stain red. Litmus turns red in an acid and blue in a base.
 - Neutralisation
 `;
-const linesOfScience = `
+const subjectsOfScience11 = `
 # Physics
 ## Motion in a Straight Line
 > Three words that are not the same: Distance is how far you went, displacement how far you are from where you began. Speed and velocity differ in the same way: only the second has a direction.
@@ -188,7 +188,7 @@ export function fillCourses({ main, summit }: DemoBranches) {
     `select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '7'`,
     main,
   )!.id;
-  addSubjects(linesOfSeven, { branch: main, author: accountOf('Ravi', main, roles.staff), classId: classSeven });
+  addSubjects(subjectsOfClass7, { branch: main, author: accountOf('Ravi', main, roles.staff), classId: classSeven });
   // Class 7 of the next academic session studies the same subjects.
   const nextClassSeven = store.one<{ id: number }>(
     "select id from class where branch = ? and name = '7' order by academic_session desc limit 1",
@@ -204,5 +204,5 @@ export function fillCourses({ main, summit }: DemoBranches) {
   const course = store.one<{ id: number }>("select id from class where branch = ? and name = 'Science 11'", summit)!.id;
   const morning = store.one<{ id: number }>("select id from section where class = ? and name = 'Morning'", course)!.id;
   const ravi = accountOf('Ravi', summit, roles.staff);
-  addSubjects(linesOfScience, { branch: summit, author: ravi, classId: course, batches: [morning] });
+  addSubjects(subjectsOfScience11, { branch: summit, author: ravi, classId: course, batches: [morning] });
 }

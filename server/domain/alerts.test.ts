@@ -38,8 +38,8 @@ function connectPhone(who: ActingPerson, status = pushStatus.accepted) {
   assert.ok(addPhone(sessionOf(who), subscription));
   return async (...texts: string[]) => {
     await until(() => received.length >= texts.length);
-    const all = received.splice(0).map(({ title, text }) => `${title}, ${text}`);
-    assert.deepEqual(all.sort(), texts);
+    const notifications = received.splice(0).map(({ title, text }) => `${title}, ${text}`);
+    assert.deepEqual(notifications.sort(), texts);
   };
 }
 const countPhones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;

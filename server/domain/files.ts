@@ -87,13 +87,13 @@ export async function receiveFile(data: Readable) {
 export type ArrivedFile = Awaited<ReturnType<typeof receiveFile>>;
 
 /**
- * Makes an uploaded file available, and returns its id. `about.sent` is the device's own name for the upload, which
- * stays the same when the device sends the file again.
+ * Makes an uploaded file available, and returns its id. `about.uploadName` is the name that the device gave to the
+ * upload. It stays the same when the device sends the file again.
  */
 export async function keepFile(
   { id, path, size }: ArrivedFile,
   caller: Caller,
-  about: { name: string; type: string; module: string; preview?: Buffer; sent?: string },
+  about: { name: string; type: string; module: string; preview?: Buffer; uploadName?: string },
 ) {
   const target = pathOf(id);
   await mkdir(join(target, '..'), { recursive: true });
@@ -109,19 +109,19 @@ export async function keepFile(
     size,
     preview: about.preview ? 1 : 0,
     time: now(),
-    sent: about.sent || null,
+    sent: about.uploadName || null,
   });
   if (isNew) return id;
   // The device has sent this upload twice, and the other copy was saved first.
   for (const path of [pathOf(id), previewPathOf(id)]) await rm(path, { force: true });
-  return findArrivedUpload(caller, about.sent!)!;
+  return findArrivedUpload(caller, about.uploadName!)!;
 }
 
 /**
  * The id of the file that an earlier try of the same upload has stored. The device may not have got the reply to it.
  */
-export const findArrivedUpload = ({ account }: Caller, sent: string) =>
-  store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, sent)?.id;
+export const findArrivedUpload = ({ account }: Caller, uploadName: string) =>
+  store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, uploadName)?.id;
 
 export function mayRead(session: Session | undefined, { module, organisation }: StoredFile) {
   if (!session) return false;

@@ -78,9 +78,9 @@ test('a new institute teaches its first course and admits its first student with
   await service.saveBatch(adding);
   await assert.rejects(service.saveBatch(adding), refused(activityCodes.duplicate));
   const { batches, teachers, subjects } = await service.batches({ course });
-  const place = batches[0]!.id;
+  const batch = batches[0]!.id;
   assert.deepEqual([teachers.map(({ name }) => name), subjects.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
-  const slot = { subject, teacher: teachers[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
+  const slot = { subject, teacher: teachers[0]!.id, batch, starts: '17:00', ends: '18:00' };
   await service.addSlot({ ...slot, weekday: String(weekdayOf(today())) });
   const refusedSlots = { 'no weekday': { weekday: '7' }, 'ends before it starts': { weekday: '1', ends: '16:00' } };
   for (const [fault, entry] of Object.entries(refusedSlots))
@@ -88,7 +88,7 @@ test('a new institute teaches its first course and admits its first student with
   await assert.rejects(paulsCourses.deleteSubject({ subject }), refused(activityCodes.inUse));
   await assert.rejects(paulsCourses.deleteCourse({ course }), refused(activityCodes.inUse));
 
-  const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', batch: place, classId: course };
+  const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', batch, classId: course };
   const { id: student } = await paul.service(enrolmentService).admitStudent({ ...ida, ...joiningFees });
   await assert.rejects(
     paul.service(enrolmentService).admitStudent({ ...ida, ...joiningFees }),
@@ -105,20 +105,18 @@ test('a new institute teaches its first course and admits its first student with
 });
 
 test('batches and courses of others are out of reach, and each change needs its own right', async () => {
-  const { id } = await findBatch('Morning');
+  const morning = Number((await findBatch('Morning')).id);
   const paul = actAs(demoPhones.paul).service(batchService);
-  const change = { ...dates, ...fees, name: 'Mine' };
-  await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
-  const [course] = (await omar().service(courseService).courses({ list: 'withBatches' })).classes;
-  await assert.rejects(
-    paul.saveBatch({ ...change, id: Number(course!.id), change: 'add' }),
-    refused(commonCodes.notAllowed),
-  );
+  const fields = { ...dates, ...fees, name: 'Mine' };
+  await assert.rejects(paul.saveBatch({ ...fields, id: morning, change: 'save' }), refused(commonCodes.notAllowed));
+  const { classes: omarsCourses } = await omar().service(courseService).courses({ list: 'withBatches' });
+  const course = Number(omarsCourses[0]!.id);
+  await assert.rejects(paul.saveBatch({ ...fields, id: course, change: 'add' }), refused(commonCodes.notAllowed));
   // "mnMnu_12" is the right to add batches. Ravi doesn't get the one to change them.
   store.run("update account set access = '@mnMnu_12@@' where id = ?", actAs(demoPhones.ravi, isCoaching).account.id);
   const ravi = actAs(demoPhones.ravi, isCoaching).service(batchService);
-  await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
-  await ravi.saveBatch({ ...change, id: Number(course!.id), change: 'add' });
+  await assert.rejects(ravi.saveBatch({ ...fields, id: morning, change: 'save' }), refused(commonCodes.notAllowed));
+  await ravi.saveBatch({ ...fields, id: course, change: 'add' });
 });
 
 test('two who change the same batch or enquiry lose nothing', async () => {

@@ -46,7 +46,7 @@ const rowsOf = <Row>({ branch }: Caller, section: string) =>
 const slotsOf = <Row>({ branch }: Caller, section: string, text: string) => [
   asRow<Row>(Object.fromEntries(partsOf(branch, section).map(({ number, texts }) => [`f${number}`, texts[text]]))),
 ];
-/** Calls name a slide "s1" and a feature "f1". */
+/** The number of a slide, which calls name "s1", or of a feature, "f1". Undefined when it is above `most`. */
 const numberOfSlot = (slot: string, most: number) => {
   const number = Number(/^[sf](\d+)$/.exec(slot)?.[1]);
   return number >= 1 && number <= most ? number : undefined;
@@ -59,7 +59,7 @@ const trimmed = (texts: Texts): Record<string, string> =>
  * must not keep the office from saving the other fields. If `changed` is empty, all fields count as changed.
  */
 const keepsRules = (form: Form, texts: Texts, changed = '') =>
-  forms[form].every(({ name, rule: { format, minLength, maxLength = 0 } }) => {
+  forms[form].every(({ name, rule: { format, minLength, maxLength = Number.POSITIVE_INFINITY } }) => {
     const text = texts[name] ?? '';
     const isChanged = !changed || changed.split(',').includes(name);
     const hasWrongAddress = format === 'webPage' && text && !webAddress(text);

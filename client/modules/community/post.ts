@@ -153,7 +153,8 @@ const send = (post: Post) => async (event: SubmitEvent) => {
     writeDraft(draft, '');
     input.value = '';
   };
-  // If the person leaves the screen during the save, `ask` runs the `clearSent` that it gets from `rememberSent`.
+  // If the person leaves the screen before the reply, `addComment` returns false. `rememberSent` then clears the field
+  // after the save.
   if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => clearSent })) clearSent();
 };
 

@@ -72,11 +72,11 @@ function showNavigator() {
       },
     };
   };
-  const { open: notAnswered, answered, right, wrong } = statusText;
+  const { open, answered, right, wrong } = statusText;
   const close = showOverlay(
     'Questions',
     () => html`${cellList(paper.questions.map(cell))}
-      ${legend(paper.questions.some(resultOf) ? { right, wrong } : { answered, open: notAnswered })}`,
+      ${legend(paper.questions.some(resultOf) ? { right, wrong } : { answered, open })}`,
     { kind: 'sheet' },
   );
 }
