@@ -65,7 +65,7 @@ async function sendCompressed(reply: FastifyReply, text: string) {
   return reply.header('Content-Encoding', 'gzip').send(await compress(text));
 }
 
-/** Refuses the request of somebody who asks for or sends more than one person may. */
+/** Refuses a request when its sender still has too many replies on the way, or has sent too much in this hour. */
 function refuseTooMuch(who: string, length: number, isSignedIn: boolean) {
   if (!mayHold('replies', who)) throw Object.assign(new Error(tooMuchAsked), { statusCode: 429 });
   if (isSignedIn && !maySend(who, length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
@@ -128,7 +128,7 @@ export async function serveCalls(
     const sentKey = request.headers[callKey];
     const requestKey = typeof sentKey === 'string' ? sentKey.slice(0, 64) : undefined;
     await waitForTurn(who);
-    const sender = { ...keysIn(request), device, address, key: requestKey };
+    const sender = { ...keysIn(request), device, address, requestKey };
     const text = await answerRequest(body, request.params.context, sender, (phone, how) => signIn(reply, phone, how));
     // The reply counts towards a limit on the server's memory until it has been sent.
     reply.raw.on('close', hold('replies', who, text.length));

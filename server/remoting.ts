@@ -117,7 +117,7 @@ export interface Sender {
    * The request's own key. A phone that didn't get the reply sends the request again with the same key, and gets the
    * first reply.
    */
-  key?: string;
+  requestKey?: string;
 }
 
 /** Finds a method that all institutes have, or one that only institutes of the given types have. */
@@ -233,7 +233,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
     const asker = { device: sender.device ?? '', address: sender.address ?? '' };
     const shared: SharedByCalls = {
       batchId,
-      requestKey: sender.key,
+      requestKey: sender.requestKey,
       errors,
       context,
       visitor: { session, asker, signIn },

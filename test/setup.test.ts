@@ -3,7 +3,8 @@ import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, expect, people, setClockToYearEnd, test } from './fixture.ts';
 
-const year = Number(dayFrom().slice(0, 4));
+const today = dayFrom();
+const year = Number(today.slice(0, 4));
 
 test('the administrator of an empty school sets it up as far as its first student', async ({ phone }) => {
   const ella = await phone(people.ella);
@@ -93,7 +94,7 @@ test('the administrator of an empty school sets it up as far as its first studen
   await back();
   await back();
   await expect(guide).toBeHidden();
-  await expect(home.getByRole('list', { name: 'Figures' }).getByRole('listitem').first()).toHaveText(/1\s*Student/);
+  await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/1\s*Student/);
 });
 
 test('a half-written holiday survives a reload, and appears in the year to which it belongs once it is saved', async ({

@@ -81,7 +81,7 @@ const describeSave = (screen: Screen): SavingScreen => ({
 });
 /** Screens that the person has left before a save was answered. */
 const screensWithoutAnswer = new Set<SavingScreen>();
-/** Keeps a screen among `screensWithoutAnswer` until its saves have ended. */
+/** Keeps a screen among `screensWithoutAnswer` until its saves have ended, whether they succeed or fail. */
 async function waitForAnswer(screen: Screen) {
   const saving = describeSave(screen);
   screensWithoutAnswer.add(saving);
@@ -182,6 +182,7 @@ export async function handleAppBack() {
 function refreshIfOutdated(entry: OpenScreen) {
   if (entry.changesWhenRead === changesSoFar() || isBusy() || !connection.online) return;
   entry.changesWhenRead = changesSoFar();
+  // The page is being drawn now. The refresh begins afterwards, because it can change what the page shows.
   queueMicrotask(() => inBackground(() => entry.screen.refresh?.()));
 }
 

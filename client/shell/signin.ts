@@ -212,6 +212,7 @@ async function setPin() {
   }
   const { uuid, model } = device.info;
   const { numberKey, typedCode: pin } = state;
+  // The server ignores `token`, but the method has this parameter.
   const reply = await ask(accounts.register, { numberKey, firstName, lastName, uuid, model, token: null, pin });
   if (reply) startWithAccounts(reply);
 }

@@ -148,8 +148,8 @@ const chatSubjectFields: WireNames<ChatSubject> = { key: 'xb', id: 'byId', name:
 /** The number of letters that a homework may have. */
 export const longestHomework = 5000;
 
-/** A reply with fewer older messages than this has reached the beginning of the thread. */
-export const leastOlderMessages = 20;
+/** A page of older messages has at least so many of them, unless it reaches the beginning of the thread. */
+export const minimumPageSize = 20;
 /**
  * The number of letters with which a school's thread opens at most, so that nobody waits for a whole book that somebody
  * has pasted.

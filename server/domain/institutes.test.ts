@@ -136,8 +136,7 @@ test('a changed file keeps the marks, grades and answers that people have entere
   );
   applyInstitute(greenfield);
 
-  // When the first question of a poll is corrected, or another one is put before it, the other questions keep their
-  // answers.
+  // Every question of the poll has an answer.
   const questions = store.all<{ id: number; text: string }>(
     'select id, text from poll_question where poll = 1 order by id',
   );
@@ -151,10 +150,12 @@ test('a changed file keeps the marks, grades and answers that people have entere
       )
       .map(({ text }) => text);
   const texts = questions.map(({ text }) => text);
+  // When a new question is put before them, all questions keep their answers.
   const firstQuestion = `      ${texts[0]}`;
   assert.ok(greenfield.includes(firstQuestion));
   applyInstitute(greenfield.replace(firstQuestion, `      Who are you?: [A pupil, A parent]\n${firstQuestion}`));
   assert.deepEqual(answeredQuestions(), texts);
+  // "By car" is an option of the first question. When its options change, only this question loses its answers.
   applyInstitute(greenfield.replace('By car]', 'By train]'));
   assert.deepEqual(answeredQuestions(), texts.slice(1));
   applyInstitute(greenfield);
@@ -278,8 +279,11 @@ test('colleagues get the special rights that the file gives them, even if they a
     member: String(id),
     role: roles.staff,
     changed: 'name',
+    mother: '',
+    father: '',
+    address: '',
   };
-  await office.changeDetails({ ...corrected, mother: '', father: '', address: '' });
+  await office.changeDetails(corrected);
   const tom = actAs('8000000005');
   const buses = tom.service(routeService);
   const website = tom.service(websiteService);
@@ -290,7 +294,7 @@ test('colleagues get the special rights that the file gives them, even if they a
     (await tom.service(examService).exams({ published: false, month: '2026-07-01' })).mayPublish;
   assert.equal(await mayPublish(), true);
   // The office calls him Tommy now. He keeps his rights when something else about the branch changes in the file.
-  const renamed = { ...corrected, first: 'Tommy', mother: '', father: '', address: '' };
+  const renamed = { ...corrected, first: 'Tommy' };
   await office.changeDetails(renamed);
   applyInstitute(withRights.replace('    bus managers', '    sms bought: 100\n    bus managers'));
   assert.equal(await mayPublish(), true);

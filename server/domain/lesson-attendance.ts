@@ -56,8 +56,8 @@ export function lessonAttendanceOf({ account }: Pick<Caller, 'account'>) {
 
 /**
  * Returns a function that gives a student's attendance of the last twelve months in one subject of a batch. For
- * students who came from another batch of the course, it includes the days in that batch. Today's letter of the other
- * batch is left out, because the sheet would show today's attendance as taken.
+ * students who came from another batch of the course, it includes the days in that batch, but not today's letter:
+ * otherwise the sheet would show that today's attendance was taken here already.
  */
 export function lessonReader(batch: number | null, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));

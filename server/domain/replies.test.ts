@@ -42,7 +42,7 @@ after(() => {
 
 /** Adds a notice by a call with this key. A second call with the same key is a repeated one. */
 function addNotice({ service, sender }: ActingPerson, text: string, key?: string, audience = 'everybody') {
-  sender.key = key;
+  sender.requestKey = key;
   const fields = { title: 'Notice', text, audience, ids: [], names: [], files: '', website: false };
   return service(noticeService).addNotice(fields);
 }
@@ -185,7 +185,7 @@ test('a repeated call adds its record again only if a colleague has taken the fi
     const countBefore = count(rows);
     /** Calls `add` with the same key each time, and returns how many records there are more than at the beginning. */
     const addAndCount = async () => {
-      asha.sender.key = 'lost';
+      asha.sender.requestKey = 'lost';
       await add(asha);
       return count(rows) - countBefore;
     };
@@ -203,7 +203,7 @@ test('a repeated call changes a record again if a colleague has changed it in be
    * as a repeated call.
    */
   const endAccount = ({ service, sender }: ActingPerson, ends: boolean) => {
-    sender.key = `ends ${ends}`;
+    sender.requestKey = `ends ${ends}`;
     return service(peopleService).endMember({ member: ravi, ends, role: roles.staff });
   };
   const isActive = () => count(`account where active = 1 and id = ${ravi}`) === 1;
@@ -220,7 +220,7 @@ test('a repeated call does not add its record again when a colleague has deleted
   const [asha, isha] = twoAdministrators();
   /** The calendar's methods for a call with this key. */
   const calendar = (who: ActingPerson, key: string) => {
-    who.sender.key = key;
+    who.sender.requestKey = key;
     return who.service(calendarService);
   };
   const picnic = {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { chatService, leastOlderMessages } from '../../contract/services/chat.ts';
+import { chatService, minimumPageSize } from '../../contract/services/chat.ts';
 import { actAs, demoPhones, openDemo } from '../testing.ts';
 
 before(() => openDemo());
@@ -32,10 +32,10 @@ test('very long messages come in several replies, each of limited size', async (
   const older = (await chat.olderMessages({ group: group.key, oldest: opening.at(-1)!.key })).messages;
   // A thread opens with at most 200,000 letters, which is enough for two of these messages. A reply with older
   // messages has at least 20, however long they are, because the app takes fewer for the beginning of the thread.
-  assert.deepEqual([opening.length, older.length], [2, leastOlderMessages]);
+  assert.deepEqual([opening.length, older.length], [2, minimumPageSize]);
   assert.deepEqual(
     [...opening, ...older].map(({ id }) => id),
-    newestFirst.slice(0, 2 + leastOlderMessages),
+    newestFirst.slice(0, 2 + minimumPageSize),
   );
   // Even a poll for the largest number of groups gets a reply of limited size: a million letters, and at most one long
   // message more.

@@ -9,8 +9,8 @@ import {
   type ChatMessage,
   chatService,
   type Erasure,
-  leastOlderMessages,
   longestHomework,
+  minimumPageSize,
   mostLettersOnOpening,
 } from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -158,7 +158,7 @@ serve(chatService, {
     // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the
     // thread.
     const isOfCoaching = group.type === orgTypes.coaching;
-    const limits = isOfCoaching ? { least: leastOlderMessages } : { least: 1, room: mostLettersOnOpening };
+    const limits = isOfCoaching ? { least: minimumPageSize } : { least: 1, room: mostLettersOnOpening };
     const sent = takeFitting(newest, limits);
     return { messages: sent.map(toWire) };
   },
@@ -167,7 +167,7 @@ serve(chatService, {
     const oldestId = idOfKey('chat message', oldest);
     if (!oldestId) return noGroup;
     const older = newestMessages(caller, group, threadPage, Number(oldestId));
-    return { messages: takeFitting(older, { least: leastOlderMessages }).map(toWire) };
+    return { messages: takeFitting(older, { least: minimumPageSize }).map(toWire) };
   },
 
   newMessages(caller, { groups, seen, erased }) {

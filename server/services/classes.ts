@@ -28,8 +28,9 @@ import { serve } from '../remoting.ts';
 
 function renameClass(caller: Caller, { id, academic_session }: Class, name: string) {
   if (isNameTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
-  // A drive folder for last year's class 7 is also for this year's class 7, because both have the same name. Before
-  // this year's class gets another name, the folder is linked to it.
+  // Drive folders and enquiries of last year's class 7 also belong to this year's class 7, because both have the same
+  // name. Before the name changes, both are linked to the class itself. An enquiry can have only one class, and that has
+  // to be a class of the running session.
   linkFoldersToClass({ id });
   if (academic_session === caller.academicSession) moveEnquiriesTo({ id });
   rename('class', id, name);

@@ -120,10 +120,11 @@ servePublic(appLoginService, {
   },
 
   findWorksheets(_, { organisations, phone }) {
-    const institutes = organisations.split(',').filter(id => /^\d+$/.test(id));
+    const instituteIds = organisations.split(',').filter(id => /^\d+$/.test(id));
     return {
       code: loginCode.ok,
-      institute: institutes.some(hasWorksheets),
+      // Both say whether worksheets can be opened: in one of the institutes, or with this phone number in any institute.
+      institute: instituteIds.some(hasWorksheets),
       number: canAlwaysOpenWorksheets(settings.deployment.trial, phone),
     };
   },

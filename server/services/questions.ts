@@ -63,7 +63,7 @@ serve(questionService, {
     return {
       questions: questionList(caller, question),
       answers,
-      // The accepted answer is always the first.
+      // The first answer in this order counts as the accepted one.
       accepted: answers.slice(0, 1),
       comments: commentsOn(caller, question),
     };

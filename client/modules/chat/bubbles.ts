@@ -9,7 +9,6 @@ import type { OutgoingMessage } from '../../../contract/tables.ts';
 import { account, isStudent } from '../../frame/session.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { hueStyle } from '../../kit/avatar.ts';
-import { clockText } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
 import { messageText } from './message-text.ts';
 import { type Group, isMine } from './state.ts';
@@ -17,10 +16,11 @@ import { hasFiles, type Part, type Row, type RowContext, threadParts, timeOf } f
 
 /** The time in a bubble: "09:05 AM", "12:05 PM", "1:05 PM". Only hours before noon have a zero in front. */
 function bubbleTime(time: Date) {
-  const clock = clockText(time.getTime()).slice(11, 16);
+  const twoDigits = (number: number) => String(number).padStart(2, '0');
   const hour = time.getHours();
-  if (hour < 12) return `${clock} AM`;
-  return hour === 12 ? `${clock} PM` : `${hour - 12}${clock.slice(2)} PM`;
+  const minutes = twoDigits(time.getMinutes());
+  if (hour < 12) return `${twoDigits(hour)}:${minutes} AM`;
+  return `${hour === 12 ? 12 : hour - 12}:${minutes} PM`;
 }
 
 /** Messages from before this day have no reply button, because a reply would not reach their senders. */

@@ -2,7 +2,7 @@
  * In coaching institutes the chat reads groups and threads from the device's database, where it stores what it fetches.
  */
 import { conversionOf } from '../../../contract/kinds.ts';
-import { type ChatMessage, fullPageLetters, groupKind, leastOlderMessages } from '../../../contract/services/chat.ts';
+import { type ChatMessage, fullPageLetters, groupKind, minimumPageSize } from '../../../contract/services/chat.ts';
 import { chatGroups, messages, threads } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { storage } from '../../device/storage.ts';
@@ -148,7 +148,8 @@ async function fetchThread(groupKey: string): Promise<boolean> {
   while (reply) {
     const fetched = reply.messages;
     if (fetched.length) await sql(saveStatements(fetched));
-    if (fetched.length < leastOlderMessages) return true;
+    const reachesBeginning = fetched.length < minimumPageSize;
+    if (reachesBeginning) return true;
     const oldest = fetched.at(-1)!.key;
     reply = await quietly(chat.olderMessages, { group: groupKey, oldest });
   }

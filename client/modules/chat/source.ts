@@ -1,5 +1,5 @@
 /** Where threads come from: the server for schools, the device's cache for coaching institutes. */
-import { type ChatMessage, fullPageLetters, leastOlderMessages } from '../../../contract/services/chat.ts';
+import { type ChatMessage, fullPageLetters, minimumPageSize } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
@@ -79,7 +79,7 @@ export const fromServer: Source = {
   },
   async openOlder({ key: groupKey }, { key: oldestKey }) {
     const reply = await ask(chat.olderMessages({ group: groupKey, oldest: oldestKey }));
-    return reply && { messages: reply.messages, hasOlder: reply.messages.length >= leastOlderMessages };
+    return reply && { messages: reply.messages, hasOlder: reply.messages.length >= minimumPageSize };
   },
   newestFetched: async () => newestFetched,
   async storeMessages(messages) {
