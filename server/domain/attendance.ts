@@ -44,8 +44,19 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
   write: (account, days) => store.upsert('attendance', { account, academic_session: id }, { days }),
 });
 export const letterToday = ({ starts }: Register, days: string | undefined) => letterOn(days, today(), starts);
-export const writeToday = ({ starts, write }: Register, account: number, days: string | undefined, letter: string) =>
-  write(account, withLetter(days, letter, today(), starts));
+/**
+ * Saves somebody's letter of today, and tells the person about an absence, a late start or their correction. Returns
+ * false when this letter was stored already.
+ */
+export function markToday(register: Register, { id, name }: Named, letter: string) {
+  const days = register.read(id);
+  const before = letterToday(register, days);
+  if (before === letter) return false;
+  register.write(id, withLetter(days, letter, today(), register.starts));
+  const presence = presenceOf(letter);
+  if (presence !== presenceOf(before)) tellPresence(id, name, presence, register.lesson?.(id));
+  return true;
+}
 
 /**
  * Refuses attendance outside the session. After its end, the refusal says who can add the next session, or promote the
@@ -88,20 +99,10 @@ export const colleaguesOf = ({ branch }: Caller) =>
  */
 export function takeAttendance(register: Register, people: readonly Named[], letters: ReadonlyMap<string, string>) {
   const marked = people.filter(({ id }) => letters.has(String(id)));
-  const changed: number[] = [];
   store.transaction(() => {
-    for (const { id, name } of marked) {
-      const days = register.read(id);
-      const before = letterToday(register, days);
-      const letter = letters.get(String(id))!;
-      if (before === letter) continue;
-      writeToday(register, id, days, letter);
-      changed.push(id);
-      const presence = presenceOf(letter);
-      if (presence !== presenceOf(before)) tellPresence(id, name, presence, register.lesson?.(id));
-    }
+    const changed = marked.filter(person => markToday(register, person, letters.get(String(person.id))!));
     // Students who are present from the start get no news, but see "Present today" on their home screen.
-    refreshHomes(changed);
+    refreshHomes(changed.map(({ id }) => id));
   });
   return marked.length > 0 || !letters.size;
 }

@@ -4,7 +4,7 @@
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { letterToday, sessionRegister, writeToday } from './attendance.ts';
+import { letterToday, markToday, sessionRegister } from './attendance.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, timeOf, today } from './clock.ts';
 
@@ -92,8 +92,9 @@ export function checkIn(caller: Caller, session: AcademicSession, rules: CheckIn
   const times = ownTimes(caller);
   if (!times) return undefined;
   const register = sessionRegister(session);
-  const days = register.read(caller.account);
-  const letter = letterAfter(letterToday(register, days) || notTaken, times, rules, direction);
-  if (isRecorded && letter) writeToday(register, caller.account, days, letter);
+  const { account, name, phone } = caller;
+  const letterBefore = letterToday(register, register.read(account)) || notTaken;
+  const letter = letterAfter(letterBefore, times, rules, direction);
+  if (isRecorded && letter) markToday(register, { id: account, name: name || phone }, letter);
   return direction === 'in' ? times.came : times.left;
 }

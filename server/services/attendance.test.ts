@@ -58,10 +58,13 @@ const ignoredClassFields = {
 /** The same for the sheet of the staff. */
 const ignoredStaffFields = { ...ignoredFields, ids: [], first: [], second: [], session: '' };
 /** The news that somebody got about today's attendance. */
-const attendanceNews = async (who: ReturnType<typeof actAs>) =>
-  (await who.service(feedService).studentFeed({ after: 0 })).items
+async function attendanceNews(who: ReturnType<typeof actAs>) {
+  const feed = who.service(feedService);
+  const { items } = await (who.account.role === roles.student ? feed.studentFeed : feed.staffFeed)({ after: 0 });
+  return items
     .filter(({ title, text }) => title.startsWith('Attendance') && text.includes(dateText(today())))
     .map(({ text }) => text);
+}
 
 /**
  * Opens the sheet of 7 B. `save({ Meera: 'A' })` marks students by their first names. `letters()` returns today's
@@ -303,7 +306,10 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   // The office marks her as absent before she comes. Her check-in corrects that.
   await mark('A');
   assert.ok(store.one("select 1 from feed_item where text like '%marked the first half%'"));
+  const presenceNews = async () => (await attendanceNews(isha())).filter(text => text.startsWith('Isha Nair was'));
+  assert.deepEqual(await presenceNews(), ['Isha Nair was absent on 15-Jun-2026.']);
   assert.equal((await checkInOrOut('in')).time, '08:05');
+  assert.deepEqual(await presenceNews(), ['Isha Nair was present on 15-Jun-2026.']);
   const { people, times, checksIn, sessions } = await office.staffSheet({
     group: await groupKeyOf(asha(), 'Staff'),
     branch: 1,
