@@ -32,9 +32,11 @@ export const toNameAndSize = ({ name, size, duration }: Omit<Attachment, 'id'>) 
 
 /** Reads the stored text, or a list of its entries. Null, "" and "[]" give an empty list. */
 export function readStoredList(list: string | readonly string[] | null | undefined): Attachment[] {
-  const entries = typeof list === 'string' ? list.split(',') : (list ?? []);
+  const text = typeof list === 'string' ? list : (list ?? []).join(',');
+  // Names have no "," of their own. So a "," always begins another file, also where a stranger has hidden one in an entry.
+  const entries = text.split(',');
   return entries.flatMap(entry => {
-    const [id = '', name = '', size = '', duration = ''] = entry.replace(/,$/, '').split('@');
+    const [id = '', name = '', size = '', duration = ''] = entry.split('@');
     return isFileId(id) ? [{ id, name: unescapeName(name), size: Number(size) || 0, duration }] : [];
   });
 }

@@ -92,7 +92,7 @@ export function ticksOf(branch: number) {
  * a file from the chat must not become public.
  */
 export function filesFor(caller: Caller, entries: readonly string[], type = /^image\//) {
-  const files = ownFiles(caller, toStoredList(readStoredList(entries)), mostFiles);
+  const files = ownFiles(caller, entries, mostFiles);
   const isAllowed = readStoredList(files).every(({ id }) => {
     const file = fileOf(id)!;
     return file.module === 'WEBSITE' && type.test(file.type);

@@ -67,6 +67,14 @@ test('a malformed file id in a text leads to no address on the server', () => {
   assert.equal(fileAddress('1-f1'), 'fs/download/1-f1');
 });
 
+test("a file that is hidden in another one's entry is found, so that the server checks whose it is", () => {
+  const entries = ['Shw-f1@mine.jpg@1@0,Shw-f2', 'Shw-f3@plan.pdf@2@,'];
+  assert.deepEqual(
+    readStoredList(entries).map(({ id }) => id),
+    ['Shw-f1', 'Shw-f2', 'Shw-f3'],
+  );
+});
+
 test('pictures are drawn in groups of up to four, whose sizes vary', () => {
   assert.deepEqual(
     [0, 1, 4, 5, 8].map(count => groupSizes(count, 'a')),
