@@ -6,8 +6,8 @@ declare const self: ServiceWorkerGlobalScope;
 
 /** The windows that show the app. The window that was used last comes first. */
 async function appWindows() {
-  const all = await self.clients.matchAll({ type: 'window' });
-  return all.filter(({ frameType, url }) => {
+  const windows = await self.clients.matchAll({ type: 'window' });
+  return windows.filter(({ frameType, url }) => {
     // The installed app opens at "/" or below `dataRoot`. The portal, for example, has another address.
     const path = decodeURIComponent(new URL(url).pathname);
     return frameType === 'top-level' && (path === '/' || path.startsWith(dataRoot));
@@ -32,7 +32,7 @@ async function notify({ title, text, time, about, ...target }: Alert) {
   await self.registration.showNotification(title, {
     body: text,
     tag,
-    // Only the first message of a busy chat group makes a sound.
+    // Chat messages can come one after another: while one is shown, the next replaces it without a sound.
     renotify: target.word !== 'chat',
     timestamp: time,
     data: target satisfies AlertTarget,

@@ -14,7 +14,8 @@ serve(noticeService, {
     const files = readStoredList(fileList);
     if (!text.trim() && !files.length) return nothingWritten;
     if (files.length > mostFiles) return tooManyFiles;
-    if (ownFiles(caller, fileList) === undefined) return missingFile;
+    const areAllOwn = ownFiles(caller, fileList) !== undefined;
+    if (!areAllOwn) return missingFile;
     addNotice(caller, { text, files, audience, website });
     return {};
   },

@@ -26,9 +26,9 @@ const refusePromoted = (place: string) =>
 serve(sessionService, {
   sessions: caller => ({ sessions: listedSessions(caller) }),
 
-  addSession(caller, { name, starts, ends, copy }) {
-    const copiesClasses = copy !== '' && copy !== noCopy;
-    const copiedSession = copiesClasses ? sessionOf(caller, copy) : undefined;
+  addSession(caller, { name, starts, ends, copy: copiedId }) {
+    const copiesClasses = copiedId !== '' && copiedId !== noCopy;
+    const copiedSession = copiesClasses ? sessionOf(caller, copiedId) : undefined;
     if (copiesClasses && !copiedSession) return notAllowed;
     const span = { name, starts, ends };
     const refusal = refusalOfSession(caller, span);

@@ -1,7 +1,4 @@
-/**
- * The tables of the sign-in. Codes, PINs and keys are stored as hashes. A session's `proved` is when a one-time
- * password last proved the number in it, and null if the person has only entered a PIN or a portal password.
- */
+/** The tables of the sign-in. Codes, PINs and keys are stored as hashes. */
 export const signin = `
 -- A one-time password works on one device only. Usually this is the device that asked for it. Some passwords work on
 -- the first device on which they are entered: until then, their "device" is a text that begins with "all ".
@@ -20,6 +17,8 @@ create index attempt_for on attempt(phone, what, source);
 create index attempt_by on attempt(source, what);
 create index attempt_at on attempt(time);
 
+-- "proved" is when a one-time password last proved the number in this session. It is null if the person has only
+-- entered a PIN or a portal password.
 create table session(
   hash text primary key, phone text not null references phone, created integer not null, proved integer) without rowid;
 create index session_by_phone on session(phone);

@@ -11,7 +11,7 @@ import { newsPage, videosPage } from './pages.ts';
 
 before(openDemo);
 /** What the pages of the website of Greenfield School's head branch are made from, as it is stored now. */
-const view = () => ({ site: siteOf('1')!, parts: websiteParts(1), design: designs[0], query: '' });
+const view = () => ({ site: siteOf('1')!, parts: websiteParts(1), design: designs[0], previewQuery: '' });
 
 test('the first page shows published videos, and messages that are only a picture', () => {
   // The website is empty, so it has no sections yet.

@@ -19,9 +19,9 @@ export interface View {
   parts: readonly Part[];
   design: Design;
   /** "?design=Harbour" while the office previews a design, else empty. All links within the website carry it on. */
-  query: string;
+  previewQuery: string;
 }
-export const addressOf = ({ site, query }: View, path = '') => `/site/${site.branch}${path}${query}`;
+export const addressOf = ({ site, previewQuery }: View, path = '') => `/site/${site.branch}${path}${previewQuery}`;
 export const nameOf = ({ site: { name, branchName } }: View) => (branchName ? `${name}, ${branchName}` : name);
 
 /** Ends a text that is too long after a whole word: "Swimming lessons on …". */

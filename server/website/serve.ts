@@ -39,8 +39,8 @@ export async function serveWebsites(server: FastifyInstance) {
       if (!site || !isVisible) return send(reply.code(404), notFoundPage);
       const chosen = parts.find(({ section }) => section === 'design')?.texts.name;
       const design = [preview, chosen].find(isDesign) ?? designs[0];
-      const query = isDesign(preview) ? `?design=${preview}` : '';
-      const page = draw({ site, parts, design, query }, params.number);
+      const previewQuery = isDesign(preview) ? `?design=${preview}` : '';
+      const page = draw({ site, parts, design, previewQuery }, params.number);
       return page ? send(reply, page) : send(reply.code(404), notFoundPage);
     });
   // People type the first page's address themselves, some with a slash at the end.

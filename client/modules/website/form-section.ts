@@ -42,8 +42,8 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   async function saveTexts() {
     if (!form.isChanged() || !form.isValid()) return;
     // A text that is typed during the save stays unsaved.
-    const sent = { ...form.values };
-    if (await saveValues(form.read())) form.markSaved(sent);
+    const valuesBeforeSave = { ...form.values };
+    if (await saveValues(form.read())) form.markSaved(valuesBeforeSave);
   }
   const screen = formScreen({
     title,
@@ -66,6 +66,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     // After a save during this request, the record is outdated. That save loads it again.
     if (record && changesBefore === changesSoFar()) form.takeNewer(textsOf(record));
   }
+  // The section's own buttons come before the form's "Save".
   const screenWithActions = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
   return async () => {
     // Only records of a list have an `id`, such as a branch. It gives each of them a draft of its own.

@@ -14,7 +14,7 @@ export function showSite(design = isWebsiteEmpty() ? designs[0] : '') {
 }
 
 /** A row that shows the website's address and opens it. */
-export function siteAddress() {
+export function addressRow() {
   const addressText = address.replace(/^https?:\/\//, '');
   return html`<ul class="list"><li><button class="row" @click=${() => showSite()}>${icon('globe')}
   <span class="text"><b>Your website</b><small>${addressText}</small></span>${icon('next')}</button></li></ul>`;

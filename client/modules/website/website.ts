@@ -24,7 +24,7 @@ import {
 import { showGallery } from './gallery.ts';
 import { showBranches, showFranchise, showProgrammes } from './lists.ts';
 import { isDone, loadTicks } from './server.ts';
-import { siteAddress } from './site.ts';
+import { addressRow } from './site.ts';
 import { openSlider } from './slider.ts';
 
 interface Section {
@@ -79,7 +79,7 @@ const website = listScreen(
     { label: 'Contact Us', ticks: ['contact'], open: openContact },
     { label: 'Design', ticks: ['design'], open: showDesign },
   ],
-  siteAddress,
+  addressRow,
 );
 export async function showWebsite() {
   if (await loadTicks()) go(website);

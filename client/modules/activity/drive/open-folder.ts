@@ -15,7 +15,7 @@ const { columns } = driveEntries;
 
 export interface DriveRow {
   id: string;
-  /** The encoded id with which the server opens the folder or removes the file. */
+  /** The encoded id, which calls to the server need. */
   key: string;
   name: string;
   /** The number of files in a folder. A file itself has "-1" here. */
@@ -32,8 +32,8 @@ export const drive = store({
   path: [root],
   /** The rows of the open folder, undefined while it isn't known what the folder contains. */
   rows: undefined as DriveRow[] | undefined,
-  /** The keys with which this account can remove the files that it has added to the open folder, by the files' ids. */
-  removalKeys: new Map<string, string>(),
+  /** The keys of the account's own files in the open folder, by their ids. It can remove only these files. */
+  ownFileKeys: new Map<string, string>(),
   failed: false,
 });
 export const currentFolder = () => drive.path.at(-1)!;
@@ -105,7 +105,7 @@ export async function openFolder(path: Folder[]) {
     level: String(level),
   }));
   const ownFiles = reply.files.filter(({ isOwn }) => isOwn);
-  if (isStillOpen()) drive.removalKeys = new Map(ownFiles.map(({ id, key }) => [id, key]));
+  if (isStillOpen()) drive.ownFileKeys = new Map(ownFiles.map(({ id, key }) => [id, key]));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], contentCondition(parent, level)));
   if (isStillOpen()) await showFolder({ answered: true });

@@ -18,6 +18,7 @@ interface Tool {
   open(group: Group): unknown;
 }
 const isClass = ({ kind }: Group) => kind === 'class';
+const isPrimaryClass = (group: Group) => isClass(group) && !!group.primary;
 const isStaffGroupOfSchool = (group: Group) => isSchool && !isClass(group);
 
 const tools: Tool[] = [
@@ -57,7 +58,7 @@ const tools: Tool[] = [
     label: 'WS',
     meaning: 'worksheets',
     fullName: ({ name }) => `Worksheets of ${name}`,
-    isFor: group => isSchool && isClass(group) && !!group.primary,
+    isFor: group => isSchool && isPrimaryClass(group),
     open: async group => (await import('./worksheets.ts')).showWorksheets(group),
   },
   {

@@ -3,12 +3,11 @@ import { test } from 'node:test';
 import { noMark } from '../../../../contract/services/marks.ts';
 import { markTexts } from './mark-texts.ts';
 
-test('a grade is saved by its points, and one that the institute has renamed since is sent as impossible', () => {
+test('a grade is saved by its points, and one that the institute has renamed since as an empty text', () => {
   const { marksOf } = markTexts([{ grade: 'A1', point: '10' }]);
-  for (const [cell, marks] of [
-    ['A1', '10'],
-    ['A+', ''],
-    ['', String(noMark)],
-  ] as const)
-    assert.equal(marksOf({ graded: true }, { cells: [cell] }), marks);
+  const marksFor = (typedGrade: string) => marksOf({ graded: true }, { cells: [typedGrade] });
+  assert.equal(marksFor('A1'), '10');
+  assert.equal(marksFor(''), String(noMark));
+  // "A+" is the former name of a grade. The server refuses the empty text, so the teacher learns of it.
+  assert.equal(marksFor('A+'), '');
 });

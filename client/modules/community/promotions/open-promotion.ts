@@ -10,7 +10,7 @@ export function createPromotionPage(id: string) {
     id,
     content,
     /** The promotion's row in the list. Undefined once this person can't see the promotion any more. */
-    current: () => state.promotions.find(promotion => promotion.id === id),
+    promotion: () => state.promotions.find(promotion => promotion.id === id),
     /**
      * Loads the page. If that fails, the promotion may have been withdrawn. Loading the list again then removes its
      * banner.

@@ -41,7 +41,7 @@ function createScreen(page: PromotionPage): Screen {
   const tabs = createTabs(page);
   /** What the person sees at this moment. A colleague may withdraw the promotion while its page is open. */
   function readState() {
-    const promotion = page.current();
+    const promotion = page.promotion();
     const mayChange = !!promotion && mayChangePromotion(promotion);
     const tabNames = (Object.keys(tabs) as Tab[]).filter(name => mayChange || name !== 'Notify');
     return { promotion, mayChange, tabNames, tab: tabNames.includes(state.tab) ? state.tab : 'Details' };
