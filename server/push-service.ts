@@ -56,7 +56,7 @@ function signatureFor(service: string) {
 export function isPushService(address: string) {
   if (!URL.canParse(address)) return false;
   const { protocol, hostname } = new URL(address);
-  const isKnown = settings.pushServices.some(host => `.${hostname}`.endsWith(`.${host}`));
+  const isKnown = settings.pushServices.some(host => hostname === host || hostname.endsWith(`.${host}`));
   // Tests have a push service of their own on localhost, which has no https.
   return isKnown && (protocol === 'https:' || hostname === 'localhost');
 }

@@ -32,7 +32,7 @@ Object.assign(window, {
     state.lists = lists;
   },
 });
-// The names under which the shell knows the page of "Share".
+// In the shell, the frame of "Share" is called "wall", and its menu item "Community".
 Object.assign(settings, { frame: 'wall', menuItem: 'Community' } satisfies Partial<typeof settings>);
 startScreens({
   title: 'Files',

@@ -21,7 +21,7 @@ export const sessionService = service('dwrCoachingOVService', {
   switchSession: sets(
     'updateSesStatus',
     'sessions',
-    'session:session value:open-P|closed-W|all-YY|staff-YN|students-NY|nobody-NN what:active-1|shown-2 $otype changed?',
+    'session:session value:on-P|off-W|all-YY|staff-YN|students-NY|nobody-NN what:active-1|shown-2 $otype changed?',
   ),
 
   /**

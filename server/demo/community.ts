@@ -3,7 +3,7 @@ import { toEntry } from '../../contract/attachments.ts';
 import { letterOf } from '../../contract/kinds.ts';
 import { pageKind, postNewsKind, videoJoiner } from '../../contract/services/community.ts';
 import { hour, minute, now } from '../domain/clock.ts';
-import { nameOfSql } from '../domain/names.ts';
+import { fullNameSql } from '../domain/names.ts';
 import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
 
@@ -326,7 +326,7 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
   const firstAccountOf = (name: string) =>
     store.one<{ id: number }>(
       `select a.id from account a join person p on p.id = a.person
-       where a.branch = ? and ${nameOfSql('p')} = ? order by a.id`,
+       where a.branch = ? and ${fullNameSql} = ? order by a.id`,
       branch,
       name,
     )!.id;

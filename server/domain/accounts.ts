@@ -4,7 +4,7 @@ import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { noLastDay, wireTime } from './clock.ts';
 import { hasLogo } from './logo.ts';
-import { wholeName } from './names.ts';
+import { fullName } from './names.ts';
 import { newestEnrolmentSql } from './places.ts';
 import { isStudent } from './roles.ts';
 import { opaque } from './secrets.ts';
@@ -161,7 +161,7 @@ export function toCaller(row: AccountRow, session: Session): Caller {
     account: row.id,
     person: row.person,
     phone: row.phone,
-    name: wholeName(row.first_name, row.last_name),
+    name: fullName(row.first_name, row.last_name),
     role: row.role,
     student: isStudent(row),
     admin: row.role === roles.administrator,

@@ -9,7 +9,7 @@ import { sessionOf } from './classes.ts';
 import { monthSpan, now, wireTime } from './clock.ts';
 import { managesCourses, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
-import { nameOfSql } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { allPlacesOf, notPromotedBySql, type Place, placeName } from './places.ts';
 import { refuse } from './refusals.ts';
 import { idOfKey, opaque } from './secrets.ts';
@@ -57,7 +57,7 @@ const isForStaffSql = '(:all or assignment.author = :account)';
 /** Whether the caller may see an assignment. */
 const isForCallerSql = ({ student }: Caller) => `s.branch = :branch and ${student ? wasGivenSql : isForStaffSql}`;
 const assignmentsSql = `
-  select assignment.*, s.name subject, ${nameOfSql('p')} author_name,
+  select assignment.*, s.name subject, ${fullNameSql} author_name,
     (select count(*) ${fromSubmissionsSql}) students,
     (select count(*) ${fromSubmissionsSql} and state <> '${stateLetters.open}') submitted,
     (select count(*) ${fromSubmissionsSql} and state = '${stateLetters.accepted}') accepted
@@ -159,10 +159,10 @@ function stateFor({ student }: Caller, { state, reviewed }: Submission) {
 export const submissionsTo = (caller: Caller, { id }: Assignment) =>
   store
     .all<Submission & { name: string; admission: string | null }>(
-      `select submission.*, ${nameOfSql('p')} name, d.admission_id admission
+      `select submission.*, ${fullNameSql} name, d.admission_id admission
        from submission join account a on a.id = submission.account join person p on p.id = a.person
          left join details d on d.account = a.id
-       where submission.assignment = ? and (? or submission.account = ?) order by lower(${nameOfSql('p')}), submission.id`,
+       where submission.assignment = ? and (? or submission.account = ?) order by lower(${fullNameSql}), submission.id`,
       id,
       Number(!caller.student),
       caller.account,
@@ -243,10 +243,10 @@ export function studyPlaces(caller: Caller, subject: number) {
 /** The students of a place, without those who were already promoted to a later class. */
 export const studentsIn = ({ branch, academicSession: session }: Caller, place: Place) =>
   store.all<{ id: number; name: string }>(
-    `select a.id, ${nameOfSql('p')} name from enrolment e join account a on a.id = e.account
+    `select a.id, ${fullNameSql} name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? and ${notPromotedBySql('?')}
-     order by lower(${nameOfSql('p')}), a.id`,
+     order by lower(${fullNameSql}), a.id`,
     place.class,
     place.section,
     branch,

@@ -14,7 +14,7 @@ import type { Group } from './chat.ts';
 import { membersOf } from './chat-members.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { today } from './clock.ts';
-import { fullNameSql, wholeName } from './names.ts';
+import { fullName, fullNameSql } from './names.ts';
 import { refreshHomes, tellPeople } from './news.ts';
 import { refuse } from './refusals.ts';
 import { isColleagueSql, isStudent } from './roles.ts';
@@ -91,7 +91,7 @@ export const colleaguesOf = ({ branch }: Caller) =>
        order by p.first_name, p.last_name, a.id`,
       branch,
     )
-    .map(({ id, first, last, phone }): Named => ({ id, name: wholeName(first, last) || phone }));
+    .map(({ id, first, last, phone }): Named => ({ id, name: fullName(first, last) || phone }));
 
 /**
  * Saves today's letters by account. Accounts that are not among `people` are ignored: a page that was opened long ago

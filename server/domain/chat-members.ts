@@ -4,7 +4,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classGroupOf, type Group, isOfClass, teachersSql } from './chat.ts';
 import type { Named } from './classes.ts';
-import { fullNameSql, wholeName } from './names.ts';
+import { fullName, fullNameSql } from './names.ts';
 import { placesOfPupil } from './pupils.ts';
 import { isColleagueSql, isStaffSql, isStudent } from './roles.ts';
 
@@ -63,7 +63,7 @@ export const studentsOf = (group: Group): Named[] =>
     .filter(isStudent)
     .map(({ account, first_name, last_name, phone }) => ({
       id: account,
-      name: wholeName(first_name, last_name) || phone,
+      name: fullName(first_name, last_name) || phone,
     }));
 /** Whether the caller belongs to the chat group of a student's class or section, as its teachers do. */
 export const teaches = (caller: Caller, student: number, classId: number) =>

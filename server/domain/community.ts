@@ -9,7 +9,7 @@ import { type PageReach, type PageRow, pageKind, toOwnerType } from '../../contr
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
-import { nameOfSql } from './names.ts';
+import { fullNameSqlOf } from './names.ts';
 import { idOfKey, opaque } from './secrets.ts';
 
 /** A time as the community's calls have it, "2027-04-01 07:30:00.0". Phones expect the fraction of a second. */
@@ -58,7 +58,7 @@ export const sqlValues = (caller: Caller) => ({
   branch: caller.branch,
   manager: Number(isManager(caller)),
 });
-export const authorNameSql = nameOfSql('author');
+export const authorNameSql = fullNameSqlOf('author');
 /** Whether a post `p` is for the caller's branch, or for all branches of the institute. */
 export const isPostVisibleSql = `p.organisation = :organisation and (p.branch is null or p.branch = :branch)`;
 /** Stands for an id after all others. A search for the records before it finds the newest ones. */

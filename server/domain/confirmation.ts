@@ -40,7 +40,7 @@ export async function sendConfirmation(
     if (to !== caller.phone) noteSentToUnproved(to, caller.account);
     return 'sent';
   }
-  // The person never got this code, and can ask for another one at once.
+  // The person never got this code. It is deleted, so that they can ask for another one at once.
   useConfirmation(caller, action, hash);
   return 'unsent';
 }

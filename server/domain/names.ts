@@ -2,13 +2,13 @@
 import { activityCodes } from '../../contract/codes.ts';
 import { store } from '../store/store.ts';
 
-export const wholeName = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
-/** SQL for a person's whole name, where the table `person` has this alias. */
-export const nameOfSql = (alias: string) =>
+export const fullName = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
+/** SQL for a person's full name, where the table `person` has this alias. */
+export const fullNameSqlOf = (alias: string) =>
   `trim(coalesce(${alias}.first_name, '') || ' ' || coalesce(${alias}.last_name, ''))`;
-/** SQL for a person's whole name, where the alias of the table `person` is `p`. */
-export const fullNameSql = nameOfSql('p');
-/** SQL for the whole name, or for the phone number of somebody who has not entered a name yet. */
+/** SQL for a person's full name, where the alias of the table `person` is `p`. */
+export const fullNameSql = fullNameSqlOf('p');
+/** SQL for the full name, or for the phone number of somebody who has not entered a name yet. */
 export const nameOrNumberSql = `coalesce(nullif(${fullNameSql}, ''), p.phone)`;
 export const nameOfAccount = (id: number) =>
   store.one<{ name: string }>(
@@ -30,7 +30,6 @@ export function readName(typed: string, longest = 50) {
   return name && name.length <= longest ? name : undefined;
 }
 
-/** A cycle is one round of the ratings that teachers write for the meetings with parents. */
 type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
 /**
  * Whether another row has the name already. Only rows with the values of `within` count: { class: 4 } looks at the
@@ -38,12 +37,12 @@ type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
  */
 export function isNameTaken(table: Table, name: string, within: Record<string, number | null>, except = 0) {
   // "is ?" would fit null and numbers alike, but PostgreSQL reads the whole table for it.
-  const columns = Object.entries(within).map(
+  const conditions = Object.entries(within).map(
     ([column, value]) => `and ${column} ${value === null ? 'is null' : '= ?'}`,
   );
   const values = Object.values(within).filter(value => value !== null);
   return !!store.one(
-    `select 1 from ${table} where lower(name) = lower(?) and id <> ? ${columns.join(' ')}`,
+    `select 1 from ${table} where lower(name) = lower(?) and id <> ? ${conditions.join(' ')}`,
     name,
     except,
     ...values,

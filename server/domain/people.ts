@@ -11,7 +11,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, today } from './clock.ts';
 import { activateSession, tellMoved } from './moves.ts';
-import { duplicate, fullNameSql, instituteNameOf, nameOfAccount, wholeName } from './names.ts';
+import { duplicate, fullName, fullNameSql, instituteNameOf, nameOfAccount } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
 import { type Identity, identityOf, keepPerson, personOf, renamePerson } from './persons.ts';
@@ -200,7 +200,7 @@ function mayMoveLogin(caller: Caller, member: Member, phone: string) {
 function tellOldNumber({ branch }: Caller, { first, last, phone }: Identity) {
   if (isTrialBranch(branch)) return;
   // Students can be on the list before anybody has entered their name.
-  const name = wholeName(first, last) || 'The account of this number';
+  const name = fullName(first, last) || 'The account of this number';
   const institute = instituteNameOf(branch);
   const news = `${name} signs in at ${institute} with another number from now on.`;
   sendOut(phone, 'sms', `${news} If that is wrong, please tell the office.`);

@@ -12,7 +12,7 @@ import { groupsOf, isOfClass } from './chat.ts';
 import { membersOf } from './chat-members.ts';
 import { checkPassword, type Destination, smsTo } from './codes.ts';
 import { colleagueOf } from './courses.ts';
-import { wholeName } from './names.ts';
+import { fullName } from './names.ts';
 import { hashCode, idOfKey, randomKey } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
@@ -151,7 +151,7 @@ export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
         role,
         photo,
         group: group.id,
-        name: wholeName(first_name, last_name) || phone,
+        name: fullName(first_name, last_name) || phone,
       })),
     );
   // Somebody who shares several groups with the caller is listed once.

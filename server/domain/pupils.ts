@@ -10,7 +10,7 @@ export interface Pupil {
   class: number;
   section: number | null;
 }
-export const pupilOf = (student: number, classId: string | number | null) =>
+const pupilOf = (student: number, classId: string | number | null) =>
   store.one<Pupil>(
     'select account id, class, section from enrolment where account = ? and class = ? and ended = 0',
     student,
@@ -29,8 +29,7 @@ export const placesOfPupil = (student: number, classId: number) =>
     )
     .map(({ section }) => String(section ?? `c${classId}`));
 
-/** SQL condition: the caller may see the academic session. */
-const isShownSql = (caller: Caller) => (caller.student ? 'shown_to_students = 1' : isShownToStaffSql(caller));
+const isSessionShownSql = (caller: Caller) => (caller.student ? 'shown_to_students = 1' : isShownToStaffSql(caller));
 /**
  * A student as a pupil of this class, or of last year's class if only that one has results: results often come shortly
  * before students are promoted. Families and staff both find a pupil here, so they see the same results.
@@ -45,7 +44,7 @@ export function pupilWithResults(
   if (!pupil || hasResults(pupil)) return pupil;
   const pupilOfYearBefore = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session year on year.id = e.academic_session
-     where e.account = ? and e.ended = 0 and ${isShownSql(caller)} and year.starts < (
+     where e.account = ? and e.ended = 0 and ${isSessionShownSql(caller)} and year.starts < (
        select starts from academic_session where id = (select academic_session from class where id = ?))
      order by year.starts desc limit 1`,
     student,

@@ -15,7 +15,7 @@ import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { attendedSql, chapterOf, type Lesson, maySeeChapterSql, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
-import { nameOfSql } from './names.ts';
+import { fullNameSql, fullNameSqlOf } from './names.ts';
 import { rulesOf } from './rules.ts';
 import { idOfKey, opaque } from './secrets.ts';
 
@@ -68,9 +68,9 @@ const acceptedFirstSql = 'answer.staff desc, answer.id';
  * was asked first, unless the caller may not read the chapter of the original.
  */
 const questionsSql = (caller: Caller) => `
-  select q.*, original.id original_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name,
-    original.text original_text, accepted.text answer, accepted.created answered, ${nameOfSql('helper')} answered_by,
-    (select count(*) from answer where question = q.id) answers,
+  select q.*, original.id original_id, t.name topic_name, s.name subject, ${fullNameSql} author_name,
+    original.text original_text, accepted.text answer, accepted.created answered,
+    ${fullNameSqlOf('helper')} answered_by, (select count(*) from answer where question = q.id) answers,
     (select count(*) from question_comment where question = q.id) comments, ${likesSql('question', 'q')}
   from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
     join account a on a.id = q.author join person p on p.id = a.person
@@ -205,7 +205,7 @@ interface StoredAnswer {
 export const answersTo = (caller: Caller, { id }: Question) =>
   store
     .all<StoredAnswer>(
-      `select answer.*, ${nameOfSql('p')} author_name, ${likesSql('answer', 'answer')}
+      `select answer.*, ${fullNameSql} author_name, ${likesSql('answer', 'answer')}
        from answer join account a on a.id = answer.author join person p on p.id = a.person
        where answer.question = :id order by ${acceptedFirstSql}`,
       { id, account: caller.account },
@@ -249,7 +249,7 @@ const mostComments = 1000;
 export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
   store
     .all<StoredComment>(
-      `select c.*, ${nameOfSql('p')} author_name, ${likesSql('question_comment', 'c')}
+      `select c.*, ${fullNameSql} author_name, ${likesSql('question_comment', 'c')}
        from question_comment c join account a on a.id = c.author join person p on p.id = a.person
        where c.question = :id and c.id > :after order by c.id limit :most`,
       {

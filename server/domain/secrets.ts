@@ -1,4 +1,4 @@
-/** Makes and checks opaque ids, random keys, and hashes of keys and passwords. */
+/** Makes and checks the keys of records, random keys, and hashes of keys and passwords. */
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { persistentValue } from '../store/store.ts';
@@ -12,27 +12,27 @@ export const signature = (text: string) => {
   return createHmac('sha256', signingKey).update(text).digest('base64url').slice(0, signatureLength);
 };
 
-/** Caches opaque ids by their content, as "member:12", because replies name the same people again and again. */
-const madeIds = new Map<string, string>();
+/** Caches keys of records by their content, as "member:12", because replies name the same people again and again. */
+const cachedKeys = new Map<string, string>();
 /**
- * A signed id that nobody else can make up: `opaque('member', 12)` stands for account 12. Everybody can decode its
- * content, so it must not contain secrets.
+ * The key of a record, which nobody else can make up: `opaque('member', 12)` is the key of account 12. Everybody can
+ * decode its content, so it must not contain secrets.
  */
 export const opaque = (kind: string, id: string | number) => {
   const content = `${kind}:${id}`;
-  let signedId = madeIds.get(content);
-  if (!signedId) {
+  let key = cachedKeys.get(content);
+  if (!key) {
     const text = Buffer.from(content).toString('base64url');
-    signedId = `${text}${signature(text)}`;
-    if (madeIds.size > 50_000) madeIds.clear();
-    madeIds.set(content, signedId);
+    key = `${text}${signature(text)}`;
+    if (cachedKeys.size > 50_000) cachedKeys.clear();
+    cachedKeys.set(content, key);
   }
-  return signedId;
+  return key;
 };
-/** The `id` from which `opaque` made a signed id. Undefined when the signature is wrong or the kind is another one. */
-export function idOfKey(kind: string, signedId: string): string | undefined {
-  const text = signedId.slice(0, -signatureLength);
-  if (!areEqual(signedId.slice(-signatureLength), signature(text))) return undefined;
+/** The `id` from which `opaque` made a key. Undefined when the signature is wrong or the kind is another one. */
+export function idOfKey(kind: string, key: string): string | undefined {
+  const text = key.slice(0, -signatureLength);
+  if (!areEqual(key.slice(-signatureLength), signature(text))) return undefined;
   const content = Buffer.from(text, 'base64url').toString();
   return content.startsWith(`${kind}:`) ? content.slice(kind.length + 1) : undefined;
 }

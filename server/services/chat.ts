@@ -40,7 +40,7 @@ import { wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { addHomework, subjectsIn } from '../domain/homework.ts';
-import { wholeName } from '../domain/names.ts';
+import { fullName } from '../domain/names.ts';
 import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
@@ -88,13 +88,13 @@ const toWire = (message: Message): ChatMessage => ({
   group: message.group,
   groupKey: groupKey(message.group),
   senderId: String(message.sender),
-  sender: wholeName(message.first_name, message.last_name),
+  sender: fullName(message.first_name, message.last_name),
   text: message.text,
   time: wireTime(message.time),
   role: message.role,
   files: message.files || null,
   toId: idText(message.addressee),
-  toName: message.addressee === null ? null : wholeName(message.to_first, message.to_last),
+  toName: message.addressee === null ? null : fullName(message.to_first, message.to_last),
   deviceId: message.device,
   localId: message.local_id,
 });
@@ -254,7 +254,7 @@ serve(chatService, {
     colleagues: colleaguesOf(group).map(({ person, first_name, last_name, membership }) => ({
       id: String(person),
       key: opaque('user', person),
-      name: wholeName(first_name, last_name),
+      name: fullName(first_name, last_name),
       membershipId: idText(membership),
       // Teachers whom the timetable has added have the membership 0. They get no key, so that nobody can remove them.
       membership: membership ? opaque('chat member', membership) : null,

@@ -172,7 +172,7 @@ test('dues of the previous academic session are listed in the next one with thei
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
   // One student is promoted to the new session. The others are still in the old one.
   store.addWithoutId('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
-  await sessions.switchSession({ session: String(id), value: 'open', what: 'active' });
+  await sessions.switchSession({ session: String(id), value: 'on', what: 'active' });
   setClock(Date.parse(`${nextSession.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   const after = await dues();

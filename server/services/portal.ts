@@ -10,7 +10,7 @@ import { callerByAccount } from '../domain/callers.ts';
 import { checkOtp, deleteOtp, isSharedCode, sendOtpBy } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
-import { wholeName } from '../domain/names.ts';
+import { fullName } from '../domain/names.ts';
 import { canSend } from '../domain/outbox.ts';
 import {
   accountByUserId,
@@ -91,7 +91,7 @@ servePublic(portalSignIn, {
 
   lock({ session }) {
     const account = session && lockPortal(session);
-    return account ? wholeName(account.firstName, account.lastName) : null;
+    return account ? fullName(account.firstName, account.lastName) : null;
   },
   async unlock({ session, asker }, { password }) {
     const account = session && lockedAccount(session);

@@ -48,8 +48,8 @@ serve(sessionService, {
   },
 
   switchSession(caller, { session, value, changed }) {
-    // "open" and "closed" switch the session on and off. All other values say who sees it.
-    if (value === 'open' || value === 'closed') switchSession(session, value === 'open');
+    // All values but "on" and "off" say who sees the session.
+    if (value === 'on' || value === 'off') switchSession(session, value === 'on');
     else showSession(session, value, changed);
     announceSessions(caller);
     return {};

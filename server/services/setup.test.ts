@@ -77,7 +77,7 @@ test('a new school adds its first session with classes, and copies them into the
       ?.name;
   assert.equal(await runningSession(), 'First');
   // A session that somebody switches off by mistake is still the running one as long as its days last.
-  await sessions.switchSession({ session: id, value: 'closed', what: 'active' });
+  await sessions.switchSession({ session: id, value: 'off', what: 'active' });
   assert.equal(await runningSession(), 'First');
 });
 
@@ -200,7 +200,7 @@ test('students keep their class when somebody switches off the running session',
      from enrolment e join academic_session a on a.id = e.academic_session where a.id = ?`,
     id,
   );
-  await sessions.switchSession({ session: id, value: 'closed', what: 'active' });
+  await sessions.switchSession({ session: id, value: 'off', what: 'active' });
   assert.equal(meera().account.section, section);
 });
 

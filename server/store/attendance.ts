@@ -18,8 +18,9 @@ create index lesson_attendance_in on lesson_attendance(subject);
 create table check_in(
   account integer not null references account, day text not null, came text not null, "left" text,
   primary key (account, day)) without rowid;
--- Where and when the staff of a branch check in. "range" is how far away they can be, in metres. Those who come after
--- "latest" are late, and those who leave before "ends" miss the second half of the day.
+-- Where and when the staff of a branch check in. "range" is how far away they can be, in metres. The working day begins
+-- at "starts". Those who come after "latest" are late, and those who leave before "ends" miss the second half of the
+-- day.
 create table check_in_place(
   branch integer primary key references branch, latitude real not null, longitude real not null, range integer not null,
   starts text not null, latest text not null, ends text not null);

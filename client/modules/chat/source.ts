@@ -85,7 +85,8 @@ export const fromServer: Source = {
   async storeMessages(messages) {
     for (const message of messages) {
       const before = threadsInMemory.get(message.group) ?? [];
-      if (message.groupKey) {
+      const isServersCopy = !!message.groupKey;
+      if (isServersCopy) {
         threadsInMemory.set(message.group, mergeMessages(before, [message]));
         noteFetched(message.group, message.id);
       } else {

@@ -24,10 +24,10 @@ export function spanText(start: string, end: string) {
   const endsOnSameDay = start.slice(0, 10) === end.slice(0, 10);
   return `${dayAndHour(start)} to ${endsOnSameDay ? hourText(end) : dayAndHour(end)}`;
 }
-/** The start of an exam in the device's time zone. */
-const startHere = ({ startDay, startTime }: Times) => toDeviceTime(`${startDay} ${startTime}:00`);
+const startInDeviceTime = ({ startDay, startTime }: Times) => toDeviceTime(`${startDay} ${startTime}:00`);
 /** The start and end of an exam in the device's time zone, as `spanText` writes them. */
-export const whenText = (exam: Times) => spanText(startHere(exam), toDeviceTime(`${exam.endDay} ${exam.endTime}:00`));
+export const whenText = (exam: Times) =>
+  spanText(startInDeviceTime(exam), toDeviceTime(`${exam.endDay} ${exam.endTime}:00`));
 
 /** Tells teachers that an answer arrived after the exam's end, and when. `time` is null for answers in time. */
 export function lateText(time: string | null) {
@@ -39,6 +39,6 @@ export function lateText(time: string | null) {
 /** The heading that stands above the first exam of each day in a list: "05-Jan". Empty for the day's other exams. */
 export function dayLine(exam: Times, list: readonly Times[]) {
   const previous = list[list.indexOf(exam) - 1];
-  const day = dateText(startHere(exam), 'dd-Mmm');
-  return previous && dateText(startHere(previous), 'dd-Mmm') === day ? '' : html`<li class="day">${day}</li>`;
+  const day = dateText(startInDeviceTime(exam), 'dd-Mmm');
+  return previous && dateText(startInDeviceTime(previous), 'dd-Mmm') === day ? '' : html`<li class="day">${day}</li>`;
 }

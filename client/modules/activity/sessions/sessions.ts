@@ -83,7 +83,7 @@ function editSession(session?: Session) {
 
 const switchActive = async (session: Session) => {
   const active = !session.active;
-  const call = server.switchSession({ session: session.id, value: active ? 'open' : 'closed', what: 'active' });
+  const call = server.switchSession({ session: session.id, value: active ? 'on' : 'off', what: 'active' });
   if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
 /** Who sees a session after a tap on its switch for staff or for students. The inner keys say who saw it before. */

@@ -10,9 +10,9 @@ import { filesOf } from '../paper-view.ts';
 import { changeText } from './reckoning.ts';
 import { sittings } from './staff.ts';
 
-/** An answer's `id` is that of its question, and its `key` that of the student's `sitting`. */
 export async function openVersions(answer: CheckedAnswer) {
-  const call = sittings.versions({ sitting: answer.key, question: answer.id });
+  const { id: question, key: sitting } = answer;
+  const call = sittings.versions({ sitting, question });
   const reply = await ask(call, { coversPage: true });
   if (!reply) return;
   const photosIn = ({ files }: { files: string }) => readStoredList(files).length;
