@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 import type { InstituteInWork, NamedRow, Report } from './institute-rows.ts';
 import { fullNameSql } from './names.ts';
-import { type Identity, keepPerson, personOf } from './persons.ts';
+import { type Identity, keepPerson } from './persons.ts';
 import { isStaffSql } from './roles.ts';
 
 type BranchEntry = Institute['branches'][number]['value'];
@@ -37,8 +37,9 @@ export function identityIn({ name, value: phone }: { name: string; value: string
 const nameOf = ({ first, last }: Identity) => `${first} ${last}`.trim();
 /** "9000000001 Asha Rao" */
 const toPersonLine = (person: Identity) => `${person.phone} ${nameOf(person)}`;
+/** Capital letters don't matter: whoever corrects "rita Paul" in the file still means the same person. */
 const includesPerson = (people: readonly Identity[], person: Identity) =>
-  people.some(other => toPersonLine(other) === toPersonLine(person));
+  people.some(other => toPersonLine(other).toLowerCase() === toPersonLine(person).toLowerCase());
 /** Reads the people from a text of lines that `toPersonLine` has written. */
 export const readPersonLines = (administrators: string) =>
   administrators
@@ -94,13 +95,19 @@ function appoint(person: Identity, branch: NamedRow, { id, headBranch, report }:
   if (branch.id !== headBranch) return;
   for (const addedBranch of branchesOfApp(id)) addAdministrator(addedBranch.id, person);
 }
+/**
+ * SQL for the administrators with a number and a whole name. The file doesn't say where the last name begins: in the app
+ * "Rita Devi Paul" can have the first name "Rita Devi".
+ */
+const administratorsSql = `account a join person p on p.id = a.person and a.role = '${roles.administrator}'
+  and p.phone = ? and lower(${fullNameSql}) = lower(?)`;
 /** The id of the account of a present or former administrator of a branch. */
 const findAdministrator = (branch: number, person: Identity) =>
   store.one<{ id: number }>(
-    'select id from account where person = ? and branch = ? and role = ?',
-    personOf(person) ?? 0,
+    `select a.id from ${administratorsSql} where a.branch = ? order by a.active desc, a.id`,
+    person.phone,
+    nameOf(person),
     branch,
-    roles.administrator,
   )?.id;
 /** Returns undefined when the person was an administrator already. */
 function addAdministrator(branch: number, person: Identity) {
@@ -124,10 +131,10 @@ const branchesOfApp = (organisation: number) =>
 /** Whether somebody is an administrator of any branch that the file names. */
 const runsAnyBranch = (organisation: number, person: Identity) =>
   !!store.one(
-    `select 1 from account a join branch b on b.id = a.branch join institute_branch i on i.branch = b.id
-     where a.person = ? and a.role = ? and a.active = 1 and b.organisation = ?`,
-    personOf(person) ?? 0,
-    roles.administrator,
+    `select 1 from ${administratorsSql} join branch b on b.id = a.branch join institute_branch i on i.branch = b.id
+     where a.active = 1 and b.organisation = ?`,
+    person.phone,
+    nameOf(person),
     organisation,
   );
 

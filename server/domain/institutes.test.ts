@@ -478,4 +478,12 @@ test('an administrator who replaces another one in the file also runs the branch
     applyInstitute(fileUntilAdministrator + administrator);
     assert.deepEqual(branches(), expected);
   }
+  // Whoever corrects the name in the file keeps the administrator. The office has entered another last name in the app.
+  applyInstitute(`${fileUntilAdministrator}rita Paul: 8000000041`);
+  assert.deepEqual(branches(), [['Main', 'Valley'], []]);
+  store.run("update person set first_name = 'Rita Devi', last_name = 'Paul' where phone = '8000000041'");
+  applyInstitute(`${fileUntilAdministrator}Rita Devi Paul: 8000000041`);
+  assert.deepEqual(branches(), [['Main', 'Valley'], []]);
+  applyInstitute(fileUntilAdministrator + lata);
+  assert.deepEqual(branches(), [[], ['Main', 'Valley']]);
 });
