@@ -459,6 +459,14 @@ test('a branch that was added in the app can’t send SMS until the file names i
   // A branch has bought 1000 SMS unless its file says another number.
   assert.deepEqual(applyInstitute(withBranch('Hilltop')), ['Hilltop has 1000 more SMS.']);
   await sendSms();
+  // The office gives the name of a branch in the file to one that it has added in the app. The file still means the first.
+  const branches = actAs(demoPhones.omar).service(branchService);
+  await branches.addBranch({ name: 'Valley' }, unwritten);
+  const withHarbour = withBranch('Hilltop').replace('branches:\n', 'branches:\n  Harbour: { sms bought: 500 }\n');
+  applyInstitute(withHarbour);
+  store.run("update branch set name = 'Harbour View' where name = 'Harbour'");
+  store.run("update branch set name = 'Harbour' where name = 'Valley'");
+  assert.deepEqual(applyInstitute(withHarbour), []);
 });
 
 test('an administrator who replaces another one in the file also runs the branches that were added in the app', async () => {

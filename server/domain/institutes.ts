@@ -138,10 +138,11 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
 function addNewBranches(institute: Institute, report: Report) {
   const { number, branches } = institute;
   const id = number.value;
-  // A branch that was renamed in the app still has its old name in the file, and is found by that.
+  // A branch that was renamed in the app still has its old name in the file, and is found by that. Such branches come
+  // first, because another branch may have got the old name in the app.
   const storedBranches = store.all<NamedRow>(
     `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
-     where b.organisation = ? order by b.id`,
+     where b.organisation = ? order by case when i.branch is null then 1 else 0 end, b.id`,
     id,
   );
   for (const branch of branches) {
