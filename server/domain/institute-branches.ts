@@ -4,6 +4,7 @@ import { roles } from '../../contract/records.ts';
 import { accessText, tokensOf } from '../../contract/rights.ts';
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
+import type { Entry } from '../written-file.ts';
 import { now } from './clock.ts';
 import type { InstituteInWork, NamedRow, Report } from './institute-rows.ts';
 import { fullNameSql } from './names.ts';
@@ -186,14 +187,20 @@ function saveSpecialRight(
   { id: organisation, report, isUnchanged }: InstituteInWork,
 ) {
   const { token, does } = specialRights[list];
-  const peopleInList = value[list].map(({ name, value: phone }) => `${phone} ${name}`.toLowerCase());
-  for (const { id, access, phone, name } of staffOfBranch(organisation, branch)) {
+  const staff = staffOfBranch(organisation, branch);
+  const isSame = (entry: Entry<string>, { phone, name }: (typeof staff)[number]) =>
+    entry.value === phone && entry.name.toLowerCase() === name.toLowerCase();
+  const entriesOfNobody = value[list].filter(entry => !staff.some(colleague => isSame(entry, colleague)));
+  for (const colleague of staff) {
+    const { id, access, phone, name } = colleague;
     const tokens = tokensOf(access);
     const hadRight = tokens.includes(token);
-    const isInList = peopleInList.includes(`${phone} ${name}`.toLowerCase());
+    const isInList = value[list].some(entry => isSame(entry, colleague));
     if (hadRight === isInList) continue;
-    // When the office renames a colleague in the app, the unchanged file doesn't name them any more. They keep the right.
-    if (hadRight && isUnchanged) continue;
+    // When the office changes the name or number of a colleague in the app, the file still has the old one. They keep the
+    // right.
+    const isRenamed = entriesOfNobody.some(entry => entry.value === phone || entry.name === name);
+    if (hadRight && (isUnchanged || isRenamed)) continue;
     const newTokens = isInList ? [...tokens, token] : tokens.filter(other => other !== token);
     store.change('account', id, { access: accessText(newTokens) });
     report.push(`${name} ${does} of ${branch}${isInList ? '' : ' no more'}.`);

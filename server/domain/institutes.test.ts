@@ -293,11 +293,17 @@ test('colleagues get the special rights that the file gives them, even if they a
   const mayPublish = async () =>
     (await tom.service(examService).exams({ published: false, month: '2026-07-01' })).mayPublish;
   assert.equal(await mayPublish(), true);
-  // The office calls him Tommy now. He keeps his rights when something else about the branch changes in the file.
+  // The office calls him Tommy now. He keeps his rights when something else about the branch changes in the file, and when
+  // another colleague gets the same right.
   const renamed = { ...corrected, first: 'Tommy' };
   await office.changeDetails(renamed);
   applyInstitute(withRights.replace('    bus managers', '    sms bought: 100\n    bus managers'));
   assert.equal(await mayPublish(), true);
+  applyInstitute(withRights.replaceAll(person, `${person}, Ann Lee: 8000000006`));
+  assert.equal(await mayPublish(), true);
+  // He loses them when the file names only others.
+  applyInstitute(withRights.replaceAll(person, 'Ann Lee: 8000000006'));
+  assert.equal(await mayPublish(), false);
   await office.changeDetails({ ...renamed, first: 'Tom' });
   applyInstitute(`${withRights}website: no\n`);
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
