@@ -12,9 +12,10 @@ type Folders = Institute['branches'][number]['value']['drive folders'];
  * because the office manages them in the app. Folders inside them are deleted when the file doesn't name them and they
  * are empty.
  */
-export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
+export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged, lastFile }: InstituteInWork) {
   for (const { name, value } of branches) {
     const branch = findBranch(id, name).id;
+    const foldersBefore = lastFile?.branches.find(before => before.name === name)?.value['drive folders'] ?? [];
     for (const folder of value['drive folders']) {
       // A colleague may have a private folder of this name.
       const storedFolder = store.one<{ id: number }>(
@@ -23,8 +24,11 @@ export function saveDriveFolders({ branches }: Institute, { id, report, isUnchan
         branch,
         folder.name,
       )?.id;
-      // The file has not changed, so the office has renamed or deleted the folder in the app.
-      if (!storedFolder && isUnchanged) continue;
+      // The last file had the folder already, so the office has renamed or deleted it in the app.
+      if (!storedFolder && foldersBefore.some(before => before.name === folder.name)) {
+        if (!isUnchanged) report.push(`The folder ${folder.name} of ${name} was renamed or deleted in the app.`);
+        continue;
+      }
       if (!storedFolder) report.push(`${name} has the folder ${folder.name}.`);
       const parent =
         storedFolder ?? store.add('drive_folder', { branch, name: folder.name, access: accessLetters.everybody });

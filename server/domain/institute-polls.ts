@@ -11,10 +11,14 @@ type Poll = Institute['polls'][number];
 export function savePolls({ polls, branches }: Institute, inWork: InstituteInWork) {
   const runningClasses = classesToSet(inWork.headBranch).filter(({ runs }) => runs);
   const openPollIds: number[] = [];
+  const textsForMissingClasses: string[] = [];
   for (const poll of polls.filter(({ open }) => open)) {
     const schoolClass = runningClasses.find(({ name }) => name === poll.class);
     const isClassMissing = poll.class && !schoolClass;
-    if (isClassMissing) continue;
+    if (isClassMissing) {
+      textsForMissingClasses.push(poll.text.value);
+      continue;
+    }
     // A poll without a branch is for all branches.
     const branchesOfPoll = branches.filter(({ name }) => !poll.branch.value || poll.branch.value === name);
     for (const { name } of branchesOfPoll) {
@@ -22,7 +26,7 @@ export function savePolls({ polls, branches }: Institute, inWork: InstituteInWor
       openPollIds.push(savePoll(poll, branch, schoolClass?.id ?? null, inWork));
     }
   }
-  openOnly(openPollIds, inWork);
+  openOnly(openPollIds, textsForMissingClasses, inWork);
 }
 /** Saves a poll and its questions for one branch, or for one class there. Returns the poll's id. */
 function savePoll(
@@ -42,8 +46,12 @@ function savePoll(
   if (isChanged) report.push(`${storedPoll ? 'Changed' : 'Asks'} in ${branch.name}: ${text}`);
   return id;
 }
-/** Opens these polls and closes all others of the institute. */
-function openOnly(openPollIds: readonly number[], { id: institute, report, isUnchanged }: InstituteInWork) {
+/** Opens these polls and closes all others of the institute, except those with a text in `keptTexts`. */
+function openOnly(
+  openPollIds: readonly number[],
+  keptTexts: readonly string[],
+  { id: institute, report, isUnchanged }: InstituteInWork,
+) {
   const allPolls = store.all<{ id: number; open: number; text: string }>(
     'select p.id, p.open, p.text from poll p join branch b on b.id = p.branch where b.organisation = ?',
     institute,
@@ -51,9 +59,8 @@ function openOnly(openPollIds: readonly number[], { id: institute, report, isUnc
   for (const poll of allPolls) {
     const isOpen = Number(openPollIds.includes(poll.id));
     if (isOpen === poll.open) continue;
-    // When the office renames the class of a poll in the app, the unchanged file doesn't name it any more. The poll stays
-    // open.
-    if (poll.open && isUnchanged) continue;
+    // When the office renames the class of a poll in the app, the file doesn't name it any more. The poll stays open.
+    if (poll.open && (isUnchanged || keptTexts.includes(poll.text))) continue;
     store.run('update poll set open = ? where id = ?', isOpen, poll.id);
     report.push(`${isOpen ? 'Opened' : 'Closed'} the poll: ${poll.text}`);
   }

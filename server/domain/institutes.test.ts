@@ -221,6 +221,30 @@ term exams:
   assert.deepEqual([given(second).prices.length, given(second).exams.length], [1, 1]);
 });
 
+test('folders and polls stay as the office has them when the file gets others', () => {
+  const folders = () =>
+    store.all<{ name: string }>('select name from drive_folder where branch = 1 and parent is null order by id');
+  store.run("update drive_folder set name = 'Teachers' where name = 'Staff room'");
+  store.run("update class set name = 'V' where name = '5' and branch = 1");
+  const openPolls = () => store.all('select id from poll where open = 1 order by id');
+  const before = { folders: folders(), polls: openPolls() };
+  assert.ok(before.polls.length);
+  const report = applyInstitute(
+    greenfield
+      .replace('      Staff room:\n', '      Staff room:\n      Plans:\n')
+      .replace('polls:\n', 'polls:\n  - { text: Lunch, open: no, questions: { Why?: [A, B] } }\n'),
+  );
+  assert.deepEqual(folders(), [...before.folders, { name: 'Plans' }]);
+  assert.deepEqual(openPolls(), before.polls);
+  assert.ok(report.includes('The folder Staff room of Main was renamed or deleted in the app.'));
+  // Without the poll in the file, it is closed under the new name of its class too.
+  applyInstitute(greenfield.replace(/polls:[\s\S]*/, ''));
+  assert.deepEqual(openPolls(), []);
+  store.run("update drive_folder set name = 'Staff room' where name = 'Teachers'");
+  store.run("update class set name = '5' where name = 'V' and branch = 1");
+  applyInstitute(greenfield);
+});
+
 test('the file of a new school adds its administrator, and prices and exams as soon as there are classes', async () => {
   assert.match(
     applyInstitute(school).join(' '),
