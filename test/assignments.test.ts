@@ -17,8 +17,15 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   const teacher = await openAssignments(ravi, people.ravi);
   await teacher.getByRole('button', { name: 'Assign Assignment' }).click();
   await teacher.getByLabel('Assignment Title').fill('Three similes');
-  await teacher.getByRole('combobox', { name: 'Subject', exact: true }).selectOption('English');
-  await teacher.getByRole('combobox', { name: 'Chapter', exact: true }).selectOption('Poems to Read Aloud');
+  const subject = teacher.getByRole('combobox', { name: 'Subject', exact: true });
+  const chapter = teacher.getByRole('combobox', { name: 'Chapter', exact: true });
+  await subject.selectOption('English');
+  await chapter.selectOption('Poems to Read Aloud');
+  // He takes the subject back. No chapters are being loaded then, so their list must not wait for any.
+  await subject.selectOption('');
+  await expect(chapter).toBeEnabled();
+  await subject.selectOption('English');
+  await chapter.selectOption('Poems to Read Aloud');
   await teacher.getByRole('button', { name: 'Save' }).click();
   await expect(teacher.getByText('Please select Assignment')).toBeVisible();
   await teacher.getByRole('combobox', { name: 'Assignment', exact: true }).selectOption('Write your own simile.pdf');

@@ -42,7 +42,10 @@ async function fillLists<Reply>(
   toLists: (reply: Reply) => Partial<typeof lists>,
 ) {
   const key = form.values[field];
-  if (!key) return;
+  if (!key) {
+    Object.assign(lists, dependentLists[field]);
+    return;
+  }
   const reply = await ask(call(key));
   const wasChangedMeanwhile = form.values[field] !== key;
   if (wasChangedMeanwhile) return;
