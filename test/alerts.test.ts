@@ -168,6 +168,6 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await expect(news).toBeChecked();
   await news.click();
   await expect(news).not.toBeChecked();
-  await server.end();
+  await server.remove();
   pushService.end();
 });

@@ -29,11 +29,11 @@ export interface Server {
 }
 
 /**
- * Starts a server with a new demo. `environment` can change its settings. `end` stops the server and deletes its data.
+ * Starts a server with a new demo. `environment` can change its settings. `remove` stops the server and deletes its data.
  */
 export async function startServer(
   environment: Record<string, string> = {},
-): Promise<Server & { end(): Promise<void> }> {
+): Promise<Server & { remove(): Promise<void> }> {
   const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
   // Undefined unless the tests run on PostgreSQL.
   const database = newDatabase();
@@ -79,7 +79,7 @@ export async function startServer(
       const newest = messages.find((message: { to: string }) => message.to === to);
       return /\b\d{4}\b/.exec(newest?.text ?? '')?.[0] ?? '';
     },
-    async end() {
+    async remove() {
       await server.stop();
       rmSync(data, { recursive: true, force: true });
     },
@@ -275,7 +275,7 @@ export const test = base.extend<Tools>({
   server: async ({}, use) => {
     const server = await startServer();
     await use(server);
-    await server.end();
+    await server.remove();
   },
   person: async ({ browser, server }, use) => {
     const pages: Page[] = [];

@@ -27,7 +27,7 @@ const testWithArchives = test.extend<{ archives: string; someone: Person }>({
   someone: async ({ archives, page }, use) => {
     const server = await startServer({ ORVELLIUM_ARCHIVES: archives });
     await use(new Person(page, server));
-    await server.end();
+    await server.remove();
   },
 });
 
@@ -298,5 +298,5 @@ test('the first screen has the colours of the edition, and people find the trial
   await meera.page.getByRole('button', { name: 'Contact us' }).click();
   await expect(meera.page.getByRole('link', { name: '080 1234 5678' })).toHaveAttribute('href', 'tel:08012345678');
   await expect(meera.page.getByText('4 Lake Road')).toBeVisible();
-  await server.end();
+  await server.remove();
 });

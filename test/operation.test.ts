@@ -44,7 +44,7 @@ test('a server does not start on a port or with a data folder that another serve
   // A server that was killed leaves no lock on the data folder.
   await server.stop();
   await server.start();
-  await server.end();
+  await server.remove();
 });
 
 test("a server moves the demo of another version aside, but refuses to start with a real school's data", async () => {
@@ -72,7 +72,7 @@ test("a server moves the demo of another version aside, but refuses to start wit
   expect(await startAgain()).toMatch(/^1 Another version of the app has made or changed this database/);
   writeFileSync(path, 'no database');
   expect(await startAgain()).toMatch(/^1 The database in .* is damaged/);
-  await server.end();
+  await server.remove();
 });
 
 test('a person who opens the app at a wrong address is told the right one', async ({ page, server }) => {
@@ -201,5 +201,5 @@ test('a new school is created from a file, and its administrator admits a studen
   await expect(rita.page.getByText('Saved Successfully')).toBeVisible();
   await rita.page.context().close();
   smsGateway.close();
-  await server.end();
+  await server.remove();
 });

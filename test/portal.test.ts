@@ -35,7 +35,7 @@ const test = base.extend<Sites>({
     // The workbench signs developers in with the test account. Here this is Asha's, whose user id is 1.
     const server = await startServer({ ORVELLIUM_PORTAL_SITES: site, ORVELLIUM_TEST_ACCOUNT: `1:${password}` });
     await use(server);
-    await server.end();
+    await server.remove();
   },
 });
 

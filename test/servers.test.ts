@@ -24,7 +24,7 @@ const test = base.extend<{ database: Database; servers: [Server, Server] }>({
     // Both servers find the database empty when they start, and only one of them may fill it.
     const servers = await Promise.all([startServer(shared), startServer(shared)]);
     await use(servers);
-    await Promise.all(servers.map(server => server.end()));
+    await Promise.all(servers.map(server => server.remove()));
     rmSync(data, { recursive: true, force: true });
   },
 });

@@ -18,7 +18,7 @@ const test = base.extend({
       ORVELLIUM_VIDEO_SITE: `http://localhost:${(site.address() as AddressInfo).port}`,
     });
     await use(server);
-    await server.end();
+    await server.remove();
     site.close();
   },
 });

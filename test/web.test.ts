@@ -391,7 +391,7 @@ test('texts and documents open in the page, and a file that could contain script
     expect(await page.evaluate(() => 'tricked' in window)).toBe(false);
   } finally {
     viewer.close();
-    await server.end();
+    await server.remove();
   }
 });
 

@@ -59,10 +59,10 @@ export const alerts = {
   /** Whether to ask if notifications are wanted. Nobody who has answered is asked again. */
   get canAsk() {
     const canBeAllowed = needsHomeScreen || (isSupported && Notification.permission !== 'denied');
-    return canBeAllowed && !storage.get(answerKey);
+    return canBeAllowed && !storage.readText(answerKey);
   },
   get areOn() {
-    return isSupported && Notification.permission === 'granted' && storage.get(answerKey) === 'yes';
+    return isSupported && Notification.permission === 'granted' && storage.readText(answerKey) === 'yes';
   },
   /**
    * Turns notifications on or off, and returns whether that worked. Call it from a tap: browsers ask for their own
@@ -70,7 +70,7 @@ export const alerts = {
    */
   async answer(wanted: boolean) {
     // The answer stays "no" if the browser denies its permission or the subscription fails.
-    storage.set(answerKey, 'no');
+    storage.writeText(answerKey, 'no');
     if (!isSupported) return !wanted;
     if (!wanted) {
       await unsubscribe();
@@ -78,7 +78,7 @@ export const alerts = {
     }
     if ((await Notification.requestPermission()) !== 'granted') return false;
     await subscribe();
-    storage.set(answerKey, 'yes');
+    storage.writeText(answerKey, 'yes');
     return true;
   },
   /** Subscribes again after a start or a sign-in, if the person wants notifications. */

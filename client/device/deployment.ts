@@ -13,7 +13,6 @@ export async function fetchDeployment(server: string) {
   const deployment = (await answer.json()) as Deployment;
   storage.write(keys.deployment, deployment);
   // An app that was built for one institute stores its edition itself, and keeps it until the server's setting changes.
-  // Pages read the edition while they load, so open pages still show the old one.
-  if (deployment.edition !== editionBefore) storage.set(keys.edition, deployment.edition);
+  if (deployment.edition !== editionBefore) storage.writeText(keys.edition, deployment.edition);
   return deployment;
 }

@@ -6,10 +6,10 @@ import * as keys from './keys.ts';
 import { storage } from './storage.ts';
 
 function deviceId() {
-  let id = storage.get(keys.device);
+  let id = storage.readText(keys.device);
   if (!id) {
     id = crypto.randomUUID();
-    storage.set(keys.device, id);
+    storage.writeText(keys.device, id);
   }
   return id;
 }

@@ -1,7 +1,7 @@
 /** Stores texts and small records on the device, by the keys of `keys.ts`. Tables belong in the local database. */
 export const storage = {
-  get: (key: string) => localStorage.getItem(key) ?? undefined,
-  set: (key: string, value: string) => localStorage.setItem(key, value),
+  readText: (key: string) => localStorage.getItem(key) ?? undefined,
+  writeText: (key: string, value: string) => localStorage.setItem(key, value),
   keys: () => Object.keys(localStorage),
   remove: (key: string) => localStorage.removeItem(key),
   /** Reads what `write` has stored. Undefined when there is nothing, or a text that is no JSON. */

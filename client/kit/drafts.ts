@@ -10,7 +10,7 @@ const keyOf = (name: string) => `draft ${account.id} ${name}`;
 
 /** Identifies what is written in a draft, so that a call that is sent twice adds it once. */
 export const entryOf = (name: string) => `${account.id} ${name}`;
-export const readDraft = (name: string) => texts.get(name) ?? storage.get(keyOf(name)) ?? '';
+export const readDraft = (name: string) => texts.get(name) ?? storage.readText(keyOf(name)) ?? '';
 /** Finds the stored drafts whose names start with `beginning`, and returns the rest of each name. */
 export function draftsNamed(beginning: string) {
   const start = keyOf(beginning);
@@ -22,7 +22,7 @@ const mostLetters = 500_000;
 export function writeDraft(name: string, text: string) {
   texts.set(name, text);
   try {
-    if (text && text.length <= mostLetters) storage.set(keyOf(name), text);
+    if (text && text.length <= mostLetters) storage.writeText(keyOf(name), text);
     else storage.remove(keyOf(name));
   } catch {
     // The device is full: the draft lasts as long as the page.

@@ -23,7 +23,7 @@ export function tellUnanswered(frame: string) {
   const keyOf = ({ key }: (typeof kinds)[number]) => `${key} ${account.id} ${frame}`;
   const message = kinds
     .map(kind => {
-      const titles = storage.get(keyOf(kind));
+      const titles = storage.readText(keyOf(kind));
       storage.remove(keyOf(kind));
       return titles && `Perhaps not saved: ${titles}. ${kind.advice}`;
     })
@@ -38,7 +38,7 @@ export function tellUnanswered(frame: string) {
     for (const kind of kinds) {
       // The same screen can have been left several times.
       const titles = new Set(saving.filter(screen => screen.losesEntry === kind.losesEntry).map(({ title }) => title));
-      if (titles.size) storage.set(keyOf(kind), [...titles].join(', '));
+      if (titles.size) storage.writeText(keyOf(kind), [...titles].join(', '));
     }
   });
 }

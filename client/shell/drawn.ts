@@ -19,13 +19,13 @@ export function storeAccountList(home: HTMLElement) {
   // lit-html leaves comments in the HTML that it draws. The stored list doesn't need them.
   const list = home.innerHTML.replace(/<!--.*?-->/g, '');
   const look = document.documentElement.style.cssText;
-  storage.write(storageKey, { number: storage.get(keys.signedInNumber) ?? '', list, look } satisfies StoredList);
+  storage.write(storageKey, { number: storage.readText(keys.signedInNumber) ?? '', list, look } satisfies StoredList);
 }
 
 /** Draws the stored list. Returns false when there is none for the number that is signed in. */
 export function showStoredList(home: HTMLElement) {
   const stored = storage.read<StoredList>(storageKey);
-  if (!stored?.number || stored.number !== storage.get(keys.signedInNumber)) return false;
+  if (!stored?.number || stored.number !== storage.readText(keys.signedInNumber)) return false;
   document.documentElement.style.cssText = stored.look;
   home.innerHTML = stored.list;
   // This listener is on the list itself, so it disappears when the real list replaces it.

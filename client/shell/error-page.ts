@@ -90,8 +90,8 @@ const { model, platform, version } = device.info;
 connect(appLoginService, remote)
   .reportError({
     error: parameters.get('err'),
-    user: `${storage.get(keys.firstName) ?? ''} ${storage.get(keys.lastName) ?? ''}`,
-    phone: storage.get(keys.signedInNumber),
+    user: `${storage.readText(keys.firstName) ?? ''} ${storage.readText(keys.lastName) ?? ''}`,
+    phone: storage.readText(keys.signedInNumber),
     statement: parameters.get('query'),
     frame: parameters.get('module'),
     model,

@@ -60,7 +60,7 @@ type AnswersWithPhotos = ReturnType<typeof answersWithPhotos>;
  * signs in: other windows that were open may have stored something after the Log Out, which has to go too.
  */
 export const finishForgetting = async () => {
-  if (storage.get(keys.isForgetting) && !storage.get(keys.signedInNumber)) await forgetAccounts();
+  if (storage.readText(keys.isForgetting) && !storage.readText(keys.signedInNumber)) await forgetAccounts();
 };
 export const endForgetting = () => storage.remove(keys.isForgetting);
 
@@ -73,7 +73,7 @@ function countWorksheets() {
 }
 /** Counts the drafts of texts and forms. The text and the files of one draft have a key each. */
 function countDrafts() {
-  const isEmpty = (key: string) => ['', '[]', '{}'].includes(storage.get(key)!);
+  const isEmpty = (key: string) => ['', '[]', '{}'].includes(storage.readText(key)!);
   const draftKeys = storage.keys().filter(key => key.startsWith('draft ') && !photosKey.test(key) && !isEmpty(key));
   return new Set(draftKeys.map(key => key.replace(/ files$/, ''))).size;
 }
@@ -109,7 +109,7 @@ export function unsentInWords() {
 
 /** The web edition's Log Out. Other people use the computer too, so it also deletes unsent data and known numbers. */
 async function forgetAll() {
-  storage.set(keys.isForgetting, '1');
+  storage.writeText(keys.isForgetting, '1');
   for (const key of storage.keys()) {
     if (!keptKeys.has(key) || key === keys.knownNumbers) storage.remove(key);
   }
@@ -155,7 +155,7 @@ async function forgetFiles(unsentAnswers: AnswersWithPhotos) {
 /** Deletes everything of the accounts on this device, except what their people can still send. */
 export async function forgetAccounts() {
   if (WEB) return forgetAll();
-  storage.set(keys.isForgetting, '1');
+  storage.writeText(keys.isForgetting, '1');
   const unsentAnswers = answersWithPhotos();
   forgetKeys(unsentAnswers);
   await forgetTables(unsentAnswers);

@@ -28,7 +28,8 @@ export async function logOut({ deletesData = false } = {}) {
   showToast('Please wait....', 'note');
   endSession();
   // Separately installed pages find these keys empty after a Log Out, not removed.
-  for (const key of [keys.hasWorksheets, keys.signedInNumber, keys.firstName, keys.lastName]) storage.set(key, '');
+  for (const key of [keys.hasWorksheets, keys.signedInNumber, keys.firstName, keys.lastName])
+    storage.writeText(key, '');
   for (const key of [keys.people, keys.accounts, keys.openAccount]) storage.remove(key);
   if (deletesData) await forgetAccounts().catch(console.error);
   saveRows(activeUser, []);

@@ -28,7 +28,7 @@ const currentPackages = ['1.9'];
 
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
 /** Nobody is asked to update if the server has no setting for the app's page in an app store. */
-const isOutdated = () => !!deployment.store && !currentPackages.includes(storage.get(keys.androidPackage) ?? '');
+const isOutdated = () => !!deployment.store && !currentPackages.includes(storage.readText(keys.androidPackage) ?? '');
 const updatePrompt = () => html`
   <section class="screen prompt">
     <img src="/icon.svg" alt="Orvellium"><p>New Features waiting for you</p>
@@ -41,7 +41,7 @@ const otherWindowQuestion = () => html`
 
 async function useHere() {
   // The other window may have signed in another person, or opened another account.
-  if ((storage.get(keys.signedInNumber) ?? '') !== people.number) return location.reload();
+  if ((storage.readText(keys.signedInNumber) ?? '') !== people.number) return location.reload();
   openDatabase();
   await signInAgain();
 }
@@ -52,20 +52,20 @@ if (location.pathname === '/') history.replaceState(history.state, '', shellAddr
 const parameters = new URLSearchParams(location.search);
 for (const platform of [keys.androidPackage, keys.iosPackage]) {
   const version = parameters.get(platform);
-  if (version !== null) storage.set(platform, version);
+  if (version !== null) storage.writeText(platform, version);
 }
 // If this entry is missing, the browser has deleted `localStorage`, but not the app's files. The installer stores it
 // again.
-if (!storage.get(keys.appRoot)) location.replace('/?install');
+if (!storage.readText(keys.appRoot)) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 offerFunctionsToModules();
 
 if (!people.number) openSignInScreen('number');
-else if (storage.get(keys.signInMark) !== signInMarkValue) {
+else if (storage.readText(keys.signInMark) !== signInMarkValue) {
   // The person has signed in with an older version of the app, and has to sign in again. The mark is stored first, so
   // that this happens only once.
-  storage.set(keys.signInMark, signInMarkValue);
+  storage.writeText(keys.signInMark, signInMarkValue);
   void logOut();
 } else view.screen = 'accounts';
 

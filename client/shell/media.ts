@@ -17,10 +17,10 @@ async function clearMediaFolder() {
 }
 
 export async function prepareMediaFolders() {
-  const isFirstStart = !storage.get(keys.mediaIsCleared);
+  const isFirstStart = !storage.readText(keys.mediaIsCleared);
   if (isFirstStart) {
     // This is stored before the folder is cleared, which may fail: a later start would delete people's new files.
-    storage.set(keys.mediaIsCleared, '1');
+    storage.writeText(keys.mediaIsCleared, '1');
     await clearMediaFolder();
   }
   for (const name of folders) await makeFolder(`${mediaRoot}/${name}`);

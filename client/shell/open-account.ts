@@ -161,19 +161,19 @@ export const wasSignedOut = () => openedHere().length > 0;
 
 /** Stores the account's servers, where every page that loads after this finds them. */
 function recordServers({ fileServer, boxServer }: Account) {
-  storage.set(keys.fileServer, fileServer ?? '');
-  storage.set(keys.boxServer, boxServer);
+  storage.writeText(keys.fileServer, fileServer ?? '');
+  storage.writeText(keys.boxServer, boxServer);
 }
 /** Stores the account, where the modules' pages look for it while they load. */
 function recordAccount(account: Account) {
   recordServers(account);
-  storage.set(keys.firstName, (account.firstName ?? '').toLowerCase());
-  storage.set(keys.lastName, (account.lastName ?? '').toLowerCase());
+  storage.writeText(keys.firstName, (account.firstName ?? '').toLowerCase());
+  storage.writeText(keys.lastName, (account.lastName ?? '').toLowerCase());
   keepOpenAccount(account);
 }
 
 /** The address of the folder that has the modules' folders. */
-export const appRoot = () => (!WEB && storage.get(keys.appRoot)) || '../';
+export const appRoot = () => (!WEB && storage.readText(keys.appRoot)) || '../';
 
 /** The module that opens with an account. Students who owe fees may only open the Activity page. */
 function chooseFirstModule() {
@@ -200,7 +200,7 @@ export function pageFilled(frameId: string) {
 
 /** Stores whether the student owes fees. Offline nobody knows, and the Activity page uses what the server said last. */
 function noteDues({ signedIn }: { signedIn: boolean }) {
-  if (signedIn) storage.set(keys.isLetIn, opened.owes ? 'N' : 'Y');
+  if (signedIn) storage.writeText(keys.isLetIn, opened.owes ? 'N' : 'Y');
   else storage.remove(keys.isLetIn);
 }
 
@@ -208,8 +208,8 @@ function noteDues({ signedIn }: { signedIn: boolean }) {
 function savePersonOf(account: Account) {
   const person = personOf(account);
   if (!person) return;
-  const firstName = storage.get(keys.firstName) ?? '';
-  const lastName = storage.get(keys.lastName) ?? '';
+  const firstName = storage.readText(keys.firstName) ?? '';
+  const lastName = storage.readText(keys.lastName) ?? '';
   saveRows(activeUser, [{ ...person, firstName, lastName }]);
 }
 

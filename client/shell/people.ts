@@ -25,7 +25,7 @@ export const people = store({
   persons: readPeople(),
   accounts: readAccounts(),
   /** The signed-in number. */
-  number: storage.get(keys.signedInNumber) ?? '',
+  number: storage.readText(keys.signedInNumber) ?? '',
 });
 
 /** Stores the people and accounts that a sign-in or refresh has brought. Returns false when the reply has no person. */
@@ -47,7 +47,7 @@ export function acceptPerson({ people: sentPeople, accounts: sentAccounts, fileS
     followAccounts(accounts);
   }
   people.number = number;
-  storage.set(keys.signedInNumber, number);
+  storage.writeText(keys.signedInNumber, number);
   return true;
 }
 

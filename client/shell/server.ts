@@ -50,7 +50,7 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
 export let sessionEnd: Promise<unknown> = Promise.resolve();
 /** Ends the session at the server. When there is no network, `news.ts` calls this again later. */
 export function endSession() {
-  storage.set(keys.hasUnreportedLogOut, '1');
+  storage.writeText(keys.hasUnreportedLogOut, '1');
   const signal = AbortSignal.timeout(5000);
   sessionEnd = fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include', signal }).then(
     answer => {
@@ -60,7 +60,7 @@ export function endSession() {
   );
 }
 /** Whether the server has still to hear of a Log Out. */
-export const hasUnreportedLogOut = () => storage.get(keys.hasUnreportedLogOut) === '1';
+export const hasUnreportedLogOut = () => storage.readText(keys.hasUnreportedLogOut) === '1';
 export const forgetUnreportedLogOut = () => storage.remove(keys.hasUnreportedLogOut);
 
 /** Makes a call in the background. When it fails, the result is undefined and nobody is told. */

@@ -165,7 +165,7 @@ async function enterOtp() {
     return showToast('Too many tries. Please use "Resend OTP" or try again later.');
   if (reply.code !== loginCode.ok || !reply.numberKey || !reply.next) return showToast('Incorrect OTP');
   rememberNumber(state.number, reply.numberKey);
-  storage.set(keys.signInMark, signInMarkValue);
+  storage.writeText(keys.signInMark, signInMarkValue);
   state.numberKey = reply.numberKey;
   state.next = reply.next;
   openSignInScreen('newPin');

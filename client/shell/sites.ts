@@ -135,7 +135,7 @@ export function watchSession() {
   endForgetting();
   async function check() {
     // After a Log Out in another window somebody else may have signed in there.
-    const isOpen = readCookie(signedInCookie) && storage.get(keys.signedInNumber) === people.number;
+    const isOpen = readCookie(signedInCookie) && storage.readText(keys.signedInNumber) === people.number;
     // A window that is logging out itself opens the next page when everything is deleted.
     if (isOpen || view.isLoggingOut) return;
     view.isLoggingOut = true;

@@ -25,7 +25,7 @@ interface ModuleRow {
 
 /** The table of installed modules. A module that was never updated has the stamp of the whole app. */
 export function moduleTable(): ModuleRow[] {
-  const installedStamp = storage.get(keys.installedStamp) ?? '0';
+  const installedStamp = storage.readText(keys.installedStamp) ?? '0';
   const storedRows = storage.read<{ settings: ModuleRow[] }>(keys.moduleTable)?.settings ?? [];
   return [orgTypes.school, orgTypes.coaching].flatMap(org =>
     modules.map(
@@ -49,7 +49,7 @@ const showProgress = (fraction: number) => {
 /** Lets people open the worksheets as soon as their module is on the device, in the folder "tandrel". */
 async function allowWorksheets() {
   const installed = await readInstalled();
-  if (installed?.modules.tandrel) storage.set(keys.worksheetsAreInstalled, '1');
+  if (installed?.modules.tandrel) storage.writeText(keys.worksheetsAreInstalled, '1');
 }
 
 /**

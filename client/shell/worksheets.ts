@@ -88,12 +88,13 @@ const blankPages = (...names: Frame[]) => {
 
 /** Opens the worksheets' menu. Somebody who has only student accounts needs an institute that has worksheets. */
 export async function openWorksheets(accounts: readonly Account[]) {
-  if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showToast('Please wait. Updating..', 'note');
+  if (!WEB && storage.readText(keys.worksheetsAreInstalled) !== '1')
+    return showToast('Please wait. Updating..', 'note');
   const openingBefore = currentOpening();
   const students = accounts.filter(({ role }) => role === roles.student);
   const hasOnlyStudents = students.length === accounts.length;
   const hasWorksheets =
-    storage.get(keys.hasWorksheets) === 'Y' || canAlwaysOpenWorksheets(deployment.trial, people.number);
+    storage.readText(keys.hasWorksheets) === 'Y' || canAlwaysOpenWorksheets(deployment.trial, people.number);
   if (hasOnlyStudents && !hasWorksheets) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
@@ -104,7 +105,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   }
   // The person may have opened an account or left this screen while the server was asked.
   if (openingBefore !== currentOpening() || view.screen !== 'accounts' || view.isLoggingOut) return undefined;
-  storage.set(keys.hasWorksheets, 'Y');
+  storage.writeText(keys.hasWorksheets, 'Y');
   const address = `${worksheetsRoot()}level${withoutCache()}`;
   Object.assign(host, { open: 'WorksheetMenu', isFromChat: false });
   // The sign-in below can take a while. A person who goes back meanwhile empties this variable, and no page is loaded.
@@ -155,7 +156,7 @@ function showLevel(outer?: unknown) {
 function loadWorkSheet(url: string, colour: string, orientation?: string, returnsToChat?: unknown) {
   stopAudio();
   const address = `${url}&rndNum=${Math.floor(Math.random() * 100)}`;
-  storage.set(keys.worksheet, address);
+  storage.writeText(keys.worksheet, address);
   Object.assign(host, { cover: `${menuCover}-${colour}`, orientation });
   if (orientation === 'l') void menu.switchMode('l');
   if (returnsToChat) host.isFromChat = true;
@@ -174,7 +175,7 @@ function reloadWorkSheet() {
   host.restarts++;
   setTimeout(() => host.restarts--, lateEndMs);
   blankPages('WsCompletion');
-  void load('WsWorkbook', storage.get(keys.worksheet) ?? 'about:blank', host.cover);
+  void load('WsWorkbook', storage.readText(keys.worksheet) ?? 'about:blank', host.cover);
 }
 /** Whether a reported end belongs to a round that the child has already left or restarted. */
 const isEndOfOldRound = () => host.restarts > 0 || host.open === 'WsSubject';

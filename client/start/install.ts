@@ -55,7 +55,7 @@ async function install() {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
     // The service worker doesn't open an app that another server's key has signed. Such an app is installed anew.
-    const isInstalled = !!storage.get(keys.appRoot) && (await readInstalled())?.key === UPDATE_KEY;
+    const isInstalled = !!storage.readText(keys.appRoot) && (await readInstalled())?.key === UPDATE_KEY;
     if (!isInstalled) {
       // The server is asked before the download: it refuses the call when the app was opened at a wrong address.
       const newestStamp = await accounts.timestamp();
@@ -71,9 +71,9 @@ async function install() {
         },
       });
       await fetchDeployment(accountsServer);
-      storage.set(keys.installedStamp, newestStamp);
-      storage.set(keys.root, '/');
-      storage.set(keys.appRoot, dataRoot);
+      storage.writeText(keys.installedStamp, newestStamp);
+      storage.writeText(keys.root, '/');
+      storage.writeText(keys.appRoot, dataRoot);
       // The table of modules may be from an earlier installation, with its version stamps. The app makes a new table.
       storage.remove(keys.moduleTable);
       // Asks the browser not to delete the app when the device runs short of space.

@@ -22,7 +22,7 @@ let fullHeight = window.innerHeight;
 window.addEventListener('resize', () => {
   fullHeight = Math.max(fullHeight, window.innerHeight);
   const keyboardHeight = fullHeight - window.innerHeight;
-  if (keyboardHeight > minKeyboardHeight) storage.set(heightKey, String(keyboardHeight));
+  if (keyboardHeight > minKeyboardHeight) storage.writeText(heightKey, String(keyboardHeight));
 });
 
 /** Splits a text into the letters and emoji that people see. One emoji can be several characters. */
@@ -73,7 +73,7 @@ export function createEmojiPanel(field: () => Field) {
       @pointerdown=${keepFocus} @mousedown=${keepFocus} @click=${toggle}>${emoji[0]!.pictures[0]}</button>`,
     view: () =>
       state.open
-        ? html`<div class="emoji" style="height:${storage.get(heightKey) ?? 200}px"
+        ? html`<div class="emoji" style="height:${storage.readText(heightKey) ?? 200}px"
           @pointerdown=${keepFocus} @mousedown=${keepFocus}>
           <header>${tabBar(
             emoji.map(({ name }) => name),

@@ -14,7 +14,7 @@ export const calendarService = service('dwrCoachingOVService', {
   /** Only the fields named in `changed` are saved. So two people who edit an entry at once both keep their changes. */
   changeEntry: sets('updateHol', 'calendar', `entry:entry ${details} $otype changed?`),
   deleteEntry: takesBack('deleteHol', 'calendar', 'entry:entry $otype'),
-  showEntryOnWebsite: sets('updateCalWstat', 'calendar', 'entry:entry website:yes $otype'),
+  showEntryOnWebsite: sets('updateCalWstat', 'calendar', 'entry:entry shown:yes $otype'),
   /** Sends an SMS about an entry. `confirmed` is always true: the app asks before it calls. */
   announceEntry: adds(
     'sendCalSMS',

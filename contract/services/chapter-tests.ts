@@ -24,16 +24,16 @@ export const chapterTestFields: WireNames<WrittenChapterTest | GivenChapterTest>
   minutes: 'min',
 };
 
-const typedFields = `${testParams} options:2|3|4|5 hours# minutes#` as const;
+const chapterTestParams = `${testParams} options:2|3|4|5 hours# minutes#` as const;
 export const chapterTestService = service(
   'dwrElearningService',
   {
     /** `rows` is the number of questions of an answer sheet. */
-    addTest: adds('addAssign', 'staff', `$oid chapter:chapter $otype ${typedFields} rows#`, {
+    addTest: adds('addAssign', 'staff', `$oid chapter:chapter $otype ${chapterTestParams} rows#`, {
       id: as<number>('lastInsertId'),
       key: as<string>('xl'),
     }),
-    changeTest: sets('updateAsgn', 'staff', `${typedFields} test:writtenTest changed? seen[]`),
+    changeTest: sets('updateAsgn', 'staff', `${chapterTestParams} test:writtenTest changed? seen[]`),
   },
   { onlyFor: orgTypes.coaching },
 );

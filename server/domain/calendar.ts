@@ -104,8 +104,8 @@ export function announceBySms(caller: Caller, entry: Entry): Refusal | undefined
 }
 
 /** Shows an entry on the institute's website, or hides it there. */
-export const showOnWebsite = ({ id }: StoredEntry, website: boolean) =>
-  store.change('calendar_entry', id, { website: Number(website) });
+export const showOnWebsite = ({ id }: StoredEntry, isShown: boolean) =>
+  store.change('calendar_entry', id, { website: Number(isShown) });
 
 /**
  * The entries that the caller sees, ordered by their first day. Entries that were over when the running session began

@@ -68,13 +68,13 @@ export const identityOf = ({ person }: Account) =>
  * name and number, so nobody can take over an account elsewhere.
  */
 export function renamePerson(caller: Caller, account: Account, identity: Identity) {
-  const { id, person } = account;
+  const { person } = account;
   const { phone, first, last } = identity;
   const { phone: oldPhone } = identityOf(account);
   holdNumber(oldPhone);
   if (phone !== oldPhone) takeNumber(phone);
   const namesake = personOf(identity);
-  const hasOtherAccounts = store.one('select 1 from account where person = ? and id <> ?', person, id);
+  const hasOtherAccounts = store.one('select 1 from account where person = ? and id <> ?', person, account.id);
   const canBeRenamed = namesake === person || (!namesake && !hasOtherAccounts);
   if (canBeRenamed) {
     store.change('person', person, { phone, first_name: first, last_name: last || null });
@@ -84,7 +84,7 @@ export function renamePerson(caller: Caller, account: Account, identity: Identit
       store.run('delete from portal_password where person = ?', person);
     }
   } else {
-    store.change('account', id, { person: namesake ?? addPerson(identity) });
+    store.change('account', account.id, { person: namesake ?? addPerson(identity) });
     store.run('delete from person where id = ? and id not in (select person from account)', person);
   }
 }

@@ -29,8 +29,8 @@ serve(calendarService, {
     removeEntry(caller, entry);
     return {};
   },
-  showEntryOnWebsite(_, { entry, website }) {
-    showOnWebsite(entry, website);
+  showEntryOnWebsite(_, { entry, shown }) {
+    showOnWebsite(entry, shown);
     return {};
   },
   // The app also sends `confirmed`, which is always true and doesn't belong to the entry.

@@ -21,7 +21,7 @@ test('very long messages come in several replies, each of limited size', async (
     addresseeNames: none,
     groupName: '',
   };
-  // Together the messages have four million letters. A reply has room for one million.
+  // Together the messages have four million letters, too many for one reply.
   const newestFirst: number[] = [];
   for (let number = 0; number < 45; number++) {
     const texts = [String(number).padEnd(90_000, '.')];

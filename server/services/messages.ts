@@ -52,8 +52,10 @@ function audiencesOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>,
   }
   if (audience !== 'place') return [{ branch, who: audience }];
   const place = placeOf(caller, to);
-  if (place?.section) return [{ section: place.section }];
-  // The place stands for the students of a class who are in no section. `classGroupsOf` also returns the sections.
+  if (!place) return undefined;
+  if (place.section) return [{ section: place.section }];
+  // The place is the students of a class who are in no section. `classGroupsOf` returns them one by one, but also the
+  // sections of the class, which must not get this SMS.
   const isSingleStudent = (group: Audience) => 'account' in group;
-  return place && classGroupsOf(branch, place.class).filter(isSingleStudent);
+  return classGroupsOf(branch, place.class).filter(isSingleStudent);
 }

@@ -117,7 +117,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     drawTimes.push(await asha.frame('/notification/').evaluate(() => (window as unknown as { drawn: number }).drawn));
   }
   await browser.close();
-  await server.end();
+  await server.remove();
   rmSync(data, { recursive: true, force: true });
   return [
     ['home drawn from the cache', median(drawTimes), 'ms'],

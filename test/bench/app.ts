@@ -201,6 +201,6 @@ export async function bench(): Promise<Figure[]> {
     ...(await idleFigures(phone, server)),
   ];
   await browser.close();
-  await server.end();
+  await server.remove();
   return figures;
 }

@@ -175,7 +175,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     longOpenings.push((await timeOpening(ravi.frame, 'Staff')).tap);
   }
   await browser.close();
-  await server.end();
+  await server.remove();
   return [
     ['thread of 50 messages drawn after its reply', median(openings), 'ms'],
     ['tap on a thread of very long messages to its first drawing', median(longOpenings), 'ms'],

@@ -58,6 +58,6 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     return [[`longest frame while scrolling a feed of ${postCount} posts`, longest, 'ms']];
   } finally {
     await browser.close();
-    await server.end();
+    await server.remove();
   }
 }

@@ -69,7 +69,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     if (topics.length !== 10) throw new Error(`The search found ${topics.length} topics.`);
   }
   await browser.close();
-  await server.end();
+  await server.remove();
   rmSync(data, { recursive: true, force: true });
   return [
     ['chapter of 100 items drawn', median(drawingTimes), 'ms'],

@@ -118,7 +118,7 @@ async function saveAtOnce(): Promise<Figure[]> {
     }),
   );
   const seconds = (performance.now() - began) / 1000;
-  for (const server of servers) await server.end();
+  for (const server of servers) await server.remove();
   await stop();
   rmSync(data, { recursive: true, force: true });
   return [
@@ -142,7 +142,7 @@ async function startWithMany(): Promise<Figure[]> {
   await server.start();
   await fetch(`${server.url}/ping`);
   const time = performance.now() - began;
-  await server.end();
+  await server.remove();
   return [['start of a server with 2,000 institutes', time, 'ms']];
 }
 
@@ -185,7 +185,7 @@ async function comeBack(): Promise<Figure[]> {
       times.push(performance.now() - start);
     }),
   );
-  await server.end();
+  await server.remove();
   const name = `${cookies.length} phones come back after a restart`;
   return [
     [`${name}: all streams open`, allOpenAfter, 'ms'],

@@ -161,7 +161,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await server.start();
   });
   await Promise.all([restart, ...signIns.map(sit)]);
-  await server.end();
+  await server.remove();
   const saveTimes = figures.saveTimes.sort((a, b) => a - b);
   return [
     ['exam of 300 students: slowest saves (99 of 100)', saveTimes[Math.floor(saveTimes.length * 0.99)]!, 'ms'],

@@ -45,7 +45,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   writeFileSync(`/proc/${server.pid}/clear_refs`, '5');
   await Promise.all(Array.from({ length: 20 }, download));
   const [, peakKilobytes] = /VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))!;
-  await server.end();
+  await server.remove();
   return [
     [`upload of ${megabytes} MB`, uploadSpeed, 'MB/s'],
     [`download of ${megabytes} MB`, downloadSpeed, 'MB/s'],

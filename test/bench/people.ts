@@ -122,7 +122,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     searchTimes.push(await measure({ type: firstLetters, list: 'Student List', row: name }));
   }
   await browser.close();
-  await server.end();
+  await server.remove();
   return [
     [`list of a section of ${studentsInSection} in a branch of ${students} students`, median(listTimes), 'ms'],
     ['somebody found there by two letters', median(searchTimes), 'ms'],

@@ -1,8 +1,8 @@
-/**
- * All worksheets by their codes. The chat loads this table too, to show a homework's name and picture and to open it.
- * In the finished app, the worksheet module is in the folder "tandrel".
- */
+/** All worksheets by their codes. The chat loads this table too, to show homework with its name and picture. */
 import type { CatalogueEntry } from './entry.ts';
+
+/** The folder that this module has in the finished app. */
+const moduleFolder = '../tandrel';
 
 /** A worksheet with tasks of one kind. No number in them is higher than `level`. `entry.ts` explains the fields. */
 const numberTasks = (cat: 'count' | 'add', name: string, colour: string, level: number): CatalogueEntry => ({
@@ -12,7 +12,7 @@ const numberTasks = (cat: 'count' | 'add', name: string, colour: string, level: 
   level: String(level),
   mode: cat,
   db: '',
-  src: { u: '../tandrel/count', h: name, i: cat, c: colour, o: 'p' },
+  src: { u: `${moduleFolder}/count`, h: name, i: cat, c: colour, o: 'p' },
 });
 /** A drawing to colour. `cat` is its name in `drawings.ts`. */
 const colouring = (cat: string): CatalogueEntry => ({
@@ -22,7 +22,7 @@ const colouring = (cat: string): CatalogueEntry => ({
   level: '1',
   mode: 'colour',
   db: 'colordb',
-  src: { u: '../tandrel/colour', h: 'Colorpad', i: '', c: '#63b9c0', o: 'p' },
+  src: { u: `${moduleFolder}/colour`, h: 'Colorpad', i: '', c: '#63b9c0', o: 'p' },
 });
 
 const wrkshtArr: Record<string, CatalogueEntry> = {

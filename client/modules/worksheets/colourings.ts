@@ -20,7 +20,7 @@ export async function keepColouring(work: string, picture: string) {
   const key = storageKey(work);
   let isInStorage = true;
   try {
-    storage.set(key, picture);
+    storage.writeText(key, picture);
   } catch {
     isInStorage = false;
     // An older picture that stayed there would be taken for the newest one.
@@ -32,11 +32,11 @@ export async function keepColouring(work: string, picture: string) {
   ]);
   if (unstored && !isInStorage) throw new Error('There is no room on this device.');
   // By now `storage` may have a newer picture, which the database doesn't have yet.
-  if (!unstored && storage.get(key) === picture) storage.remove(key);
+  if (!unstored && storage.readText(key) === picture) storage.remove(key);
 }
 /** Returns the picture as a data URL, or undefined if the child has coloured nothing yet. */
 export async function readColouring(work: string) {
-  const newest = storage.get(storageKey(work));
+  const newest = storage.readText(storageKey(work));
   if (newest) return newest;
   const [, stored] = await sql([
     createTable,

@@ -119,7 +119,7 @@ const showOptions = (entry: Entry) =>
   );
 const switchWebsite = (entry: Entry) => {
   const website = !entry.website;
-  return entries.save(entry, { website }, server.showEntryOnWebsite({ entry: entry.id, website }));
+  return entries.save(entry, { website }, server.showEntryOnWebsite({ entry: entry.id, shown: website }));
 };
 
 const shortDay = (date: string) => dateText(date, 'dd Mmm');

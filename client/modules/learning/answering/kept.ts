@@ -34,7 +34,7 @@ const storageKey = (name: string, accountId = account.id) => `exmkept${accountId
 /** Stores a text in `localStorage` if the database loses it with the window, and removes it there if not. */
 export function keepInStorage(name: string, text: string, unstored = false, accountId = account.id) {
   try {
-    if (unstored) storage.set(storageKey(name, accountId), text);
+    if (unstored) storage.writeText(storageKey(name, accountId), text);
     else storage.remove(storageKey(name, accountId));
   } catch {
     // `localStorage` is full: the text is lost when the window is closed.
@@ -66,7 +66,7 @@ export async function readKept<Value>(name: string, accountId = account.id): Pro
     accountId,
     name,
   );
-  const text = row?.value ?? storage.get(storageKey(name, accountId));
+  const text = row?.value ?? storage.readText(storageKey(name, accountId));
   return text && JSON.parse(text);
 }
 /** Reads all values whose names begin with `start`, in the order of the names. */
@@ -79,7 +79,7 @@ export async function readAllKept<Value>(start: string): Promise<Value[]> {
     start.length,
     start,
   );
-  const texts = new Map(namesInStorage(start).map(name => [name, storage.get(storageKey(name))!]));
+  const texts = new Map(namesInStorage(start).map(name => [name, storage.readText(storageKey(name))!]));
   for (const { name, value } of stored) texts.set(name, value);
   const names = [...texts.keys()].sort();
   return names.map(name => JSON.parse(texts.get(name)!));

@@ -47,12 +47,12 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
     saved: {
       files: savedPhotos,
       onChange() {
-        const { hasPendingFiles, files } = photos.composer;
+        const { hasPendingFiles, files: uploadedFiles } = photos.composer;
         const isUploadStarting = hasPendingFiles && uploadingSince === undefined;
         const changedAt = uploadingSince ?? clock.now();
         uploadingSince = hasPendingFiles ? changedAt : undefined;
-        const list = toStoredList(files.slice(0, limits.files));
-        // After a retry an upload can end twice. The same list must not be saved again as a new answer.
+        const list = toStoredList(uploadedFiles.slice(0, limits.files));
+        // After a retry an upload can end twice. The second time nothing has changed, so no new answer is saved.
         if (list === lastList && !isUploadStarting) return;
         lastList = list;
         photos.onChange(list, changedAt);
