@@ -175,8 +175,7 @@ function saveGradedSubjectsOf(schoolClass: NamedRow, graded: readonly string[], 
   }
 }
 export function saveGradedSubjects({ 'graded subjects': graded }: Institute, inWork: InstituteInWork) {
-  for (const schoolClass of classesToSet(inWork.headBranch).filter(({ runs }) => runs))
-    saveGradedSubjectsOf(schoolClass, graded.value, inWork);
+  for (const schoolClass of classesToSet(inWork.headBranch)) saveGradedSubjectsOf(schoolClass, graded.value, inWork);
 }
 /**
  * The exams whose maximum marks can be changed, because no student has more marks than the new maximum. All other exams

@@ -212,6 +212,15 @@ term exams:
     .replace('First Term: { marks: 100', 'First Term: { marks: 80');
   applyInstitute(changed);
   assert.deepEqual(given(id), before);
+  // Next year's classes are copies of these. Their subjects are marked in grades too.
+  const nextYear = String(Number(year) + 1);
+  const { id: session } = store.one<{ id: number }>('select academic_session id from class where id = ?', id)!;
+  await office
+    .service(sessionService)
+    .addSession({ name: nextYear, starts: `${nextYear}-01-01`, ends: `${nextYear}-12-31`, copy: String(session) });
+  const nextClass = store.one<{ id: number }>("select max(id) id from class where name = 'I'")!.id;
+  assert.notEqual(nextClass, id);
+  assert.equal(given(nextClass).graded.length, 1);
   // As soon as the file names the class, the class follows it. A class that the file leaves out loses what it had there.
   applyInstitute(changed.replace('classes: [1, 2]\n', 'classes: [I]\n').replace('classes: [1, 2],', 'classes: [I],'));
   assert.deepEqual(given(id).prices, [

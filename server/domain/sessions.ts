@@ -86,7 +86,8 @@ function copyClasses(from: number, to: number) {
       original,
     );
     store.run(
-      'insert into subject(class, branch, name) select ?, branch, name from subject where class = ? order by id',
+      `insert into subject(class, branch, name, graded)
+       select ?, branch, name, graded from subject where class = ? order by id`,
       copy,
       original,
     );
