@@ -27,8 +27,8 @@ interface Student {
 }
 /** Called when the student has joined a batch, left it or come back. */
 type OnChange = (batchId: string, hasLeft: boolean) => unknown;
-const [admissionFee, ...otherFields] = firstFees;
-const form = createForm([{ ...admissionFee, label: 'Reg Fee' }, ...otherFields]);
+const [registration, ...others] = firstFees;
+const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
 const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onChange: OnChange) =>
   choosePlace(
     (chosen, choosingScreen) => {

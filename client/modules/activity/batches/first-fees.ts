@@ -7,15 +7,15 @@ import { wayOfPaying } from '../fees/way-of-paying.ts';
 import type { Place } from '../people/places.ts';
 
 type Entered = Readonly<Record<string, string>>;
-const total = ({ admissionFee = '', monthlyFee = '' }: Entered) =>
-  rupees((paise(admissionFee) ?? 0) + (paise(monthlyFee) ?? 0));
+const total = ({ registration = '', fee = '' }: Entered) => rupees((paise(registration) ?? 0) + (paise(fee) ?? 0));
 /** A school admits students with the same form, but without these fields: a school charges by class. */
 const isShown = () => !isSchool;
 const requiredAmount = money(1, 12);
 
+/** Phones keep begun forms by the names of their fields. So these keep their names, although calls use plainer ones. */
 export const firstFees = [
-  { name: 'admissionFee', label: 'Registration Fee', kind: 'amount', rule: requiredAmount, isShown },
-  { name: 'monthlyFee', label: 'Fee', kind: 'amount', rule: requiredAmount, isShown },
+  { name: 'registration', label: 'Registration Fee', kind: 'amount', rule: requiredAmount, isShown },
+  { name: 'fee', label: 'Fee', kind: 'amount', rule: requiredAmount, isShown },
   { name: 'total', label: 'Total', kind: 'fixed', computed: total, isShown },
   { name: 'paid', label: 'Paid', kind: 'amount', rule: requiredAmount, isShown },
   { ...wayOfPaying, isShown },
@@ -24,14 +24,14 @@ export const firstFees = [
 
 /** The form starts with the batch's fees, and with all of them paid: most students pay at once. */
 export function proposedFees({ admissionFee = '0', monthlyFee = '0' }: Place) {
-  const fees = { admissionFee, monthlyFee };
+  const fees = { registration: admissionFee, fee: monthlyFee };
   return { ...fees, paid: total(fees) };
 }
-type Fees = Record<'admissionFee' | 'monthlyFee' | 'paid' | 'mode' | 'note', string>;
+type Fees = Record<'registration' | 'fee' | 'paid' | 'mode' | 'note', string>;
 /** Converts the form's values for a call, which takes amounts as numbers. */
-export const toFees = ({ admissionFee, monthlyFee, paid, mode, note }: Fees) => ({
-  admissionFee: Number(admissionFee),
-  monthlyFee: Number(monthlyFee),
+export const toFees = ({ registration, fee, paid, mode, note }: Fees) => ({
+  admissionFee: Number(registration),
+  monthlyFee: Number(fee),
   paid: Number(paid),
   mode,
   note,
