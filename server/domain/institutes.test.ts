@@ -387,6 +387,8 @@ test('settings for screens in the file apply at once', async () => {
     return (await student.service(schoolHome).home({ day: '', session: noneChosen })).payables.map(({ name }) => name);
   };
   assert.deepEqual([await activitiesFor('7'), await activitiesFor('10')], [['Planetarium Trip'], []]);
+  // Whoever names a class that the app doesn't have is told so, because nobody sees the trip.
+  assert.match(applyInstitute(greenfield.replace('classes: [7] }', 'classes: [VII] }')).join(' '), /class VII\. What/);
   applyInstitute(greenfield.replace('classes: [7] }', 'until: 2020-01-31 }'));
   assert.deepEqual(await activitiesFor('7'), []);
   applyInstitute(greenfield);

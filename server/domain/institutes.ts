@@ -185,7 +185,7 @@ function saveRules(id: number, rules: Rules, report: Report) {
 
 /** The classes, subjects and people that the file names and that nobody has added in the app yet, as "class 7". */
 function findMissingRecords(
-  { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, polls, branches }: Institute,
+  { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, activities, polls, branches }: Institute,
   classes: readonly NamedRow[],
   headBranch: number,
 ) {
@@ -198,6 +198,7 @@ function findMissingRecords(
   const classNames = [
     ...prices.flatMap(({ classes }) => classes),
     ...exams.flatMap(({ value }) => value.classes),
+    ...activities.flatMap(({ value }) => value.classes),
     ...polls.map(poll => poll.class),
   ];
   const subjectNames = [
