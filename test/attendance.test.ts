@@ -159,6 +159,9 @@ test('a colleague can check in only near the school, and the office sees her tim
   // The second half is still ticked as the office has saved it, though Isha has not checked out.
   await expect(row.getByRole('checkbox', { name: /SH.*locked/ })).toBeChecked();
   await ashasChat.getByRole('tab', { name: 'Summary' }).click();
+  // Mohan has not come today, and nobody has tapped on his row. The saves have counted him as absent.
+  await ashasChat.getByLabel('Select Month').selectOption(dateText(dayFrom(), 'Mmm - yyyy'));
+  await expect(ashasChat.getByRole('row', { name: 'Mohan' }).getByRole('cell').first()).toHaveText('1');
   // The list begins with an empty option. Then come the twelve months of this session and those of the session before,
   // so the last month has the index 24. The first cell of a row counts the days on which Isha was absent.
   await ashasChat.getByLabel('Select Month').selectOption({ index: 1 });

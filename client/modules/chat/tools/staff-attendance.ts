@@ -40,6 +40,7 @@ const letterToday = (days: string | null, loaded: StaffSheet) => {
 
 /** Whether today's attendance of a colleague is taken. */
 const isMarked = ({ days }: Person, loaded: StaffSheet) => letterToday(days, loaded) in staffLetters;
+const hasCheckedIn = ({ id }: Person, { times }: StaffSheet) => times.some(one => one.id === id);
 
 function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
   const times = loaded.times.find(one => one.id === id);
@@ -113,9 +114,9 @@ function createScreen(group: Group) {
     rowOf,
     isMarked,
     load: () => server.staffSheet(sheetParameters(group)),
-    // Where colleagues check in, a save changes only the rows that were tapped: the recorded times say the rest.
-    // In other branches a save also includes everybody who has no letter for today yet.
-    isSettled: (person, loaded) => loaded.checksIn || isMarked(person, loaded),
+    // A save includes everybody who has no letter for today yet, except those who have checked in: their times decide.
+    // Whoever has not come is saved as absent, and would otherwise be missing in the summary of the month.
+    isSettled: (person, loaded) => isMarked(person, loaded) || hasCheckedIn(person, loaded),
     afterShowing(loaded) {
       reports.months.fill(loaded.sessions);
       state.tab = 'Take Attendance';
