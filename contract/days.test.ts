@@ -84,11 +84,14 @@ test('the months of a session are listed, each with the days on which a colleagu
   assert.deepEqual(monthsBetween('2020-06-01', '2020-06-30'), ['2020-06']);
   // In June "f" and "s" are half an absence each, "F" and "S" half a late day each, and "P" is a late day.
   const days = `${'X'.repeat(10)}fFsSPpA${'X'.repeat(5)}A`;
-  const start = '2019-06-15';
+  const session = { days, starts: '2019-06-15', ends: '2020-06-14' };
   // 30 June is the "p" at position 15: the "A" behind it belongs to July.
-  assert.deepEqual(monthFigures(days, '2019-06', start), { absent: 1, late: 2 });
-  assert.deepEqual(monthFigures(days, '2019-07', start), { absent: 2, late: 0 });
-  assert.deepEqual(monthFigures('X'.repeat(366), '2019-08', start), { absent: 0, late: 0 });
+  assert.deepEqual(monthFigures('2019-06', [session]), { absent: 1, late: 2 });
+  assert.deepEqual(monthFigures('2019-07', [session]), { absent: 2, late: 0 });
+  assert.deepEqual(monthFigures('2019-08', [{ ...session, days: 'X'.repeat(366) }]), { absent: 0, late: 0 });
   // May is before the session.
-  assert.deepEqual(monthFigures('A', '2019-05', start), { absent: 0, late: 0 });
+  assert.deepEqual(monthFigures('2019-05', [{ ...session, days: 'A' }]), { absent: 0, late: 0 });
+  // The session before ended on 14 June, with an absence on its last day.
+  const before = { days: `${'X'.repeat(364)}AA`, starts: '2018-06-15', ends: '2019-06-14' };
+  assert.deepEqual(monthFigures('2019-06', [session, before]), { absent: 2, late: 2 });
 });

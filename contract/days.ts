@@ -163,12 +163,24 @@ export const staffLetters: Record<string, readonly ('first' | 'second' | 'late')
 };
 /** Whether a colleague was there for only one half of the day. */
 const hasMissedHalf = (letter: string) => staffLetters[letter]?.filter(half => half !== 'late').length === 1;
-/** How many days a colleague was absent or late in a month "YYYY-MM". The text has the format of a sheet. */
-export function monthFigures(days: string, month: string, start: string) {
-  const first = sheetPosition(`${month}-01`, start);
-  const end = first + lengthOfMonth(month);
-  // `first` is negative when the session begins in the middle of the month.
-  const letters = days.slice(Math.max(0, first), Math.max(0, end));
+/** The attendance text of a session, in the format of a sheet, with the session's first and last day. */
+interface SheetDays {
+  days: string;
+  starts: string;
+  ends: string;
+}
+/**
+ * How many days a colleague was absent or late in a month "YYYY-MM". The days of all `sessions` are counted together,
+ * because one session can end and the next one begin in the same month.
+ */
+export function monthFigures(month: string, sessions: readonly SheetDays[]) {
+  const lettersIn = ({ days, starts, ends }: SheetDays) => {
+    const first = sheetPosition(`${month}-01`, starts);
+    const end = Math.min(first + lengthOfMonth(month), sheetPosition(ends, starts) + 1);
+    // `first` is negative when the session begins in the middle of the month.
+    return days.slice(Math.max(0, first), Math.max(0, end));
+  };
+  const letters = sessions.map(lettersIn).join('');
   const count = (wanted: string) => [...letters].filter(letter => wanted.includes(letter)).length;
   // Half a day counts as half an absence. When the colleague also came late, it counts as half a late day instead.
   return { absent: count('A') + count('fs') / 2, late: count('P') + count('FS') / 2 };

@@ -351,7 +351,7 @@ test('in April the office and each colleague still count who was absent in March
   const { rows } = await office.staffReport({ kind: 'days', session: previous!.session });
   const { before } = await isha().service(attendanceService).ownAttendance();
   for (const days of [readReport.days(rows).find(({ account }) => account === id)?.days, before[0]?.days])
-    assert.equal(monthFigures(days!, '2027-03', previous!.starts).absent, 1);
+    assert.equal(monthFigures('2027-03', [{ ...previous!, days: days! }]).absent, 1);
 });
 
 test('a coaching institute takes attendance for each subject, with new days every year', async () => {

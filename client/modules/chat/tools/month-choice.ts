@@ -13,10 +13,11 @@ export function createMonthChoice<Session extends { starts: string; ends: string
       name: 'month',
       label: 'Select Month',
       kind: 'select',
-      options: () =>
-        state.sessions
-          .flatMap(({ starts, ends }) => monthsBetween(starts, ends))
-          .map(value => ({ value, label: dateText(`${value}-01`, 'Mmm - yyyy') })),
+      options() {
+        // A month in which one session ends and the next one begins is listed once.
+        const months = new Set(state.sessions.flatMap(({ starts, ends }) => monthsBetween(starts, ends)));
+        return [...months].map(value => ({ value, label: dateText(`${value}-01`, 'Mmm - yyyy') }));
+      },
     },
   ]);
   return {
@@ -28,10 +29,8 @@ export function createMonthChoice<Session extends { starts: string; ends: string
     /** How often somebody was absent or late in the chosen month. `daysIn` returns the attendance text of a session. */
     figures(daysIn: (session: Session) => string | null | undefined) {
       const { month } = form.values;
-      const session = state.sessions.find(
-        ({ starts, ends }) => starts.slice(0, 7) <= month && month <= ends.slice(0, 7),
-      );
-      return session && monthFigures(daysIn(session) ?? '', month, session.starts);
+      const sessions = state.sessions.map(session => ({ ...session, days: daysIn(session) ?? '' }));
+      return month ? monthFigures(month, sessions) : undefined;
     },
   };
 }
