@@ -53,6 +53,15 @@ test('students are put on a route and taken off it, and get the messages to its 
   await send('sms', [meera.account.member]);
   const [newestMessage] = readOutbox();
   assert.equal(newestMessage?.to, demoPhones.meera);
+  // Nina leaves the school while Mohan writes to both.
+  store.run('update account set active = 0 where id = ?', nina.account.id);
+  const sentBefore = readOutbox().length;
+  await send('sms', [meera.account.member, nina.account.member]);
+  const newNumbers = readOutbox()
+    .slice(0, -sentBefore)
+    .map(({ to }) => to);
+  assert.deepEqual(newNumbers, [demoPhones.meera]);
+  store.run('update account set active = 1 where id = ?', nina.account.id);
 });
 
 test('when two colleagues edit a route at the same time, each save changes only what its person has edited', async () => {

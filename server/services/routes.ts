@@ -74,8 +74,9 @@ serve(routeService, {
   },
 
   send({ branch, type }, { channel, text, students }) {
-    if (!students.length) return noRecipients;
-    const accounts = students.map(({ id }) => id);
+    // The list of travellers may have been open since before a student left the school.
+    const accounts = students.filter(({ active }) => active).map(({ id }) => id);
+    if (!accounts.length) return noRecipients;
     if (channel === 'sms') {
       const numbers = contactsOfAccounts(accounts).map(({ phone }) => phone);
       const refusal = sendSms(branch, numbers, text);
