@@ -82,7 +82,8 @@ test('the months of a session are listed, each with the days on which a colleagu
   assert.equal(monthsBetween('2019-06-15', '2020-05-31').length, 12);
   assert.deepEqual(monthsBetween('2019-12-01', '2020-01-31'), ['2019-12', '2020-01']);
   assert.deepEqual(monthsBetween('2020-06-01', '2020-06-30'), ['2020-06']);
-  // In June "f" and "s" are half an absence each, "F" and "S" half a late day each, and "P" is a late day.
+  // The letters of staff: "p" is a whole day, and "P" a whole day with a late start. In June "f" and "s" are half an
+  // absence each, and "F" and "S" half a late day each.
   const days = `${'X'.repeat(10)}fFsSPpA${'X'.repeat(5)}A`;
   const session = { days, starts: '2019-06-15', ends: '2020-06-14' };
   // 30 June is the "p" at position 15: the "A" behind it belongs to July.

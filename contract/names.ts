@@ -1,2 +1,6 @@
-/** Whether a text can be a person's name, in any script: "S. Karthik", "Leela D'Souza", "Anna-Marie". */
-export const isName = (text: string) => /^\p{L}[\p{L}\p{M}\p{Join_C}.'’-]*( [\p{L}\p{M}\p{Join_C}.'’-]+)*$/u.test(text);
+/**
+ * Whether a text can be a person's name, in any script: "S. Karthik", "Leela D'Souza", "Anna-Marie". Indian scripts need
+ * the vowel signs (`M`) and the invisible joiners (`Join_Control`).
+ */
+export const isName = (text: string) =>
+  /^\p{L}[\p{L}\p{M}\p{Join_Control}.'’-]*( [\p{L}\p{M}\p{Join_Control}.'’-]+)*$/u.test(text);

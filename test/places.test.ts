@@ -31,7 +31,7 @@ test('open phones show the group of a new class at once, and the groups of a new
   const running = runningOf(sessions);
   /** Finds a section by its session and its class and name, such as "7 B". */
   const placeIn = async (session: string, title: string) =>
-    (await asha.service(placeService, { session }).places({ counts: 'waiting' })).places.find(
+    (await asha.service(placeService, { session }).places({ counts: 'everybody' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
     )!;
   await asha.service(classService, { session: running.id }).addClass(chessClass);

@@ -46,7 +46,7 @@ type OwnColumn = 'member' | 'branch' | 'section' | 'role';
  * The SQL condition for the rows of the open account, in a table that all accounts of the device share. Rows of staff
  * are found by member and branch, rows of students by member and section.
  */
-export const ownRowsOf = ({ columns: { member, branch, section, role } }: Table<OwnColumn>) => ({
+export const ownerConditionOf = ({ columns: { member, branch, section, role } }: Table<OwnColumn>) => ({
   sql: `((${member}=? and ${branch}=? and ${role}<>?) OR (${member}=? and ${section}=? and ${role}=?))`,
   values: [account.member, account.branch, roles.student, account.member, storedSection, roles.student],
 });

@@ -15,7 +15,7 @@ function scoreOf(text: string, pad: OpenPad) {
   return /^\d+$/.test(text) && Number(text) <= pad.maximum ? String(Number(text)) : undefined;
 }
 /** The message after a text that is no score. */
-const allowedScores = (pad: OpenPad) =>
+const allowedScoresText = (pad: OpenPad) =>
   'maximum' in pad ? `Maximum marks is ${pad.maximum}` : `Possible: ${scoreKeys(pad).join(', ')}`;
 
 /** Whether a person can be marked as absent: with marks and grades, but not with ratings. */
@@ -37,7 +37,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
     // Letters may be the beginning of a grade or of "Abs", so they get no message yet.
     const isNumberTooHigh = 'maximum' in pad && /^\d+$/.test(input.value);
     if (!isNumberTooHigh) return undefined;
-    say(allowedScores(pad));
+    say(allowedScoresText(pad));
     input.value = shown;
   };
   const checkWhenLeft = ({ target }: Event) => {
@@ -49,7 +49,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
       return write(row, { cells: row.cells.map(() => ''), absent: true });
     }
     input.value = shown;
-    say(allowedScores(pad));
+    say(allowedScoresText(pad));
   };
   return html`<input aria-label="${columns[column]}, ${row.name}" autocomplete="off" .value=${shown}
     @input=${checkWhileTyping} @blur=${checkWhenLeft} @focus=${({ target }: Event) => (target as HTMLInputElement).select()}>`;

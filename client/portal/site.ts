@@ -10,6 +10,7 @@ const instituteCookie = 'lstOrgId';
 export const siteInstitute = () => (siteWindow ? window.getCookie(instituteCookie) : '');
 
 window.addEventListener('message', ({ source, origin, data }) => {
+  // A site that is for all institutes sends "-1".
   if (!siteWindow || source !== siteWindow || !/^-?\d+$/.test(String(data))) return;
   writeCookie(instituteCookie, String(data));
   siteWindow.postMessage('CLEARINTERVAL', origin);

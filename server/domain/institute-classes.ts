@@ -68,7 +68,7 @@ export function savePrices(institute: Institute, { headBranch, report, lastFile 
         table: 'class_fee',
         where: { class: schoolClass.id },
         what: `for ${schoolClass.name} the price`,
-        removable: removableFrom(schoolClass, given, givenBefore),
+        removableNames: removableFrom(schoolClass, given, givenBefore),
       },
       wanted,
       report,
@@ -193,12 +193,12 @@ const examsWithChangeableMaximum = (schoolClass: NamedRow, exams: readonly Exam[
   });
 /**
  * Teachers can enter marks for only one exam of a class at a time. This ends the entry of marks for the exam that is open
- * in this class, unless it is `activeExam`. Without an `activeExam`, only the exams in `removable` are closed.
+ * in this class, unless it is `activeExam`. Without an `activeExam`, only the exams in `removableNames` are closed.
  */
 function closeOtherExam(
   schoolClass: NamedRow,
   activeExam: string | undefined,
-  removable: readonly string[] | undefined,
+  removableNames: readonly string[] | undefined,
   { report }: WithReport,
 ) {
   const closed = store.one<NamedRow>(
@@ -207,7 +207,7 @@ function closeOtherExam(
     activeExam ?? '',
   );
   if (!closed) return;
-  const isKept = !activeExam && removable && !removable.includes(closed.name);
+  const isKept = !activeExam && removableNames && !removableNames.includes(closed.name);
   if (isKept) return;
   store.run('update term_exam set active = 0 where id = ?', closed.id);
   report.push(`Teachers enter no more marks of ${schoolClass.name} for ${closed.name}.`);
@@ -264,10 +264,10 @@ const examsIn = ({ 'term exams': exams }: Institute): Given[] =>
 function saveExamsOf(
   schoolClass: NamedRow,
   exams: readonly Exam[],
-  removable: readonly string[] | undefined,
+  removableNames: readonly string[] | undefined,
   inWork: ReportAndChange,
 ) {
-  const mayRemove = (exam: number) => !hasMarks(exam);
+  const isUnused = (exam: number) => !hasMarks(exam);
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({
     name: exam.name,
@@ -275,13 +275,13 @@ function saveExamsOf(
     active: Number(exam.value['teachers enter marks']),
     published: Number(exam.value['students see results']),
   }));
-  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, removable, inWork);
+  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, removableNames, inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
   syncRows(
-    { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam`, removable },
+    { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam`, removableNames },
     wanted,
     inWork.report,
-    mayRemove,
+    isUnused,
   );
   for (const exam of publishedExamsOf(schoolClass)) {
     if (!publishedBefore.some(({ id }) => id === exam.id)) announceResults(exam);
@@ -289,7 +289,7 @@ function saveExamsOf(
   for (const exam of changeable) saveOtherMaxima(schoolClass, exam, inWork);
 }
 export function saveGrades({ grades, 'rating areas': areas }: Institute, { headBranch, report }: InstituteInWork) {
-  const mayRemoveArea = (area: number) => !isAreaUsed(area);
+  const isAreaUnused = (area: number) => !isAreaUsed(area);
   const wantedGrades = grades.map(({ name, value: { from, to, point, remark } }) => ({
     name,
     point,
@@ -303,7 +303,7 @@ export function saveGrades({ grades, 'rating areas': areas }: Institute, { headB
     { table: 'rating_area', where: { branch: headBranch }, what: 'the rating area' },
     areas.value.map(name => ({ name })),
     report,
-    mayRemoveArea,
+    isAreaUnused,
   );
 }
 export function saveExams(institute: Institute, inWork: InstituteInWork) {

@@ -22,39 +22,41 @@ export interface NamedRow {
   name: string;
 }
 
+interface RowsToSync {
+  table: string;
+  /** The columns and values by which the rows are found, such as those of one class. */
+  where: Record<string, number>;
+  /** What the report calls a row, such as "the price" in "Added the price Annual Fee." */
+  what: string;
+  /** The only rows that may be deleted. Undefined if all may be. */
+  removableNames?: readonly string[] | undefined;
+}
 /**
- * Makes the rows of `table` that meet `where` the same as the `wanted` ones. Rows are compared by their names:
- * wanted rows are added, or changed if the table has a row with the name. All other rows are deleted if `mayRemove`
- * allows it. With `removable`, rows with other names than these stay too. The report calls a row by `what` and its name,
- * such as "the price Annual Fee".
+ * Makes the rows of a table the same as the `wanted` ones. A wanted row changes the row with the same name, or is added if
+ * there is none. Rows that aren't wanted are deleted, unless they are in use.
  */
 export function syncRows(
-  {
-    table,
-    where,
-    what,
-    removable,
-  }: { table: string; where: Record<string, number>; what: string; removable?: readonly string[] | undefined },
+  { table, where, what, removableNames }: RowsToSync,
   wanted: readonly Record<string, string | number>[],
   report: Report,
-  mayRemove: (id: number) => boolean = () => true,
+  isUnused: (id: number) => boolean = () => true,
 ) {
   const conditions = Object.keys(where).map(column => `${column} = ?`);
-  const before = store.all<Record<string, string | number> & NamedRow>(
+  const storedRows = store.all<Record<string, string | number> & NamedRow>(
     `select * from ${table} where ${conditions.join(' and ')} order by id`,
     ...Object.values(where),
   );
   for (const row of wanted) {
-    const storedRow = before.find(({ name }) => name === row.name);
+    const storedRow = storedRows.find(({ name }) => name === row.name);
     const changes = Object.fromEntries(Object.entries(row).filter(([column, value]) => storedRow?.[column] !== value));
     if (!Object.keys(changes).length) continue;
     if (storedRow) store.change(table, storedRow.id, changes);
     else store.add(table, { ...where, ...changes });
     report.push(`${storedRow ? 'Changed' : 'Added'} ${what} ${row.name}.`);
   }
-  const unwanted = before.filter(({ name }) => !wanted.some(row => row.name === name));
-  for (const { id, name } of unwanted.filter(({ name }) => removable?.includes(name) ?? true)) {
-    if (mayRemove(id)) {
+  const unwanted = storedRows.filter(({ name }) => !wanted.some(row => row.name === name));
+  for (const { id, name } of unwanted.filter(({ name }) => removableNames?.includes(name) ?? true)) {
+    if (isUnused(id)) {
       store.run(`delete from ${table} where id = ?`, id);
       report.push(`Removed ${what} ${name}.`);
     } else {

@@ -15,7 +15,7 @@ const sqlValues = ({ branch, account }: Caller) => ({ branch, account });
 export const pollOf = (caller: Caller, id: string) =>
   store.one<Poll>(`${pollsSql} and p.id = :id`, { ...sqlValues(caller), id });
 /** The first open poll with a question that the caller has not answered. */
-export const openPoll = (caller: Caller) =>
+export const unansweredPollOf = (caller: Caller) =>
   store.one<Poll>(
     `${pollsSql} and p.open = 1 and exists (select 1 from poll_question q where q.poll = p.id and not exists (
        select 1 from poll_answer where question = q.id and account = :account)) order by p.id`,

@@ -34,16 +34,15 @@ serve(batchService, {
     weekday: weekdayOf(today()),
   }),
 
-  saveBatch(caller, { id, change, changed, until, ...sent }) {
-    // `id` is the id of the batch to change, or of the course that gets a new batch.
+  saveBatch(caller, { id: batchOrCourse, change, changed: changedFields, until, ...sent }) {
     const isNew = change === 'add';
     if (!holds(caller, isNew ? 'addBatch' : 'batches')) return notAllowed;
-    const batch = isNew ? undefined : batchOf(caller, id);
-    const course = isNew ? classOf(caller, String(id))?.id : batch?.class;
+    const batch = isNew ? undefined : batchOf(caller, batchOrCourse);
+    const course = isNew ? classOf(caller, String(batchOrCourse))?.id : batch?.class;
     if (!course) return notAllowed;
     // `ends` is the last day of the batch, and `until` the last day on which its students may sign in.
     const entered: BatchDetails = { ...sent, until: until ?? null };
-    const details = batch ? withChanges(batch, entered, changed) : entered;
+    const details = batch ? withChanges(batch, entered, changedFields) : entered;
     if ((details.ends ?? noLastDay) < details.starts) return invalid;
     return saveBatch(caller, { id: batch?.id, course }, details) ?? {};
   },

@@ -12,7 +12,7 @@ import { feedAfter } from '../domain/feed.ts';
 import { balanceOf, openCharges } from '../domain/fees.ts';
 import { lessonAttendanceOf, monthsOfLessons } from '../domain/lesson-attendance.ts';
 import { merchantOf } from '../domain/payments.ts';
-import { openPoll } from '../domain/polls.ts';
+import { unansweredPollOf } from '../domain/polls.ts';
 import { notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
@@ -47,7 +47,7 @@ serve(feedService, {
   // Every part has the summary. `own` adds the caller's fees, `calendar` the calendar, and `all` everything.
   dashboard(caller, { part }) {
     const session = sessionOf(caller, caller.academicSession);
-    const poll = part === 'all' ? openPoll(caller) : undefined;
+    const poll = part === 'all' ? unansweredPollOf(caller) : undefined;
     return {
       calendar: part === 'own' ? null : calendarOf(caller, session),
       folders: part === 'all' ? topFolders(caller) : null,

@@ -5,7 +5,7 @@
 import { attendance, calendar, driveEntries, feedItems, fees, type Table } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
-import { ownRowsOf, prepareTables, rows, storedSection } from '../../kit/cache.ts';
+import { ownerConditionOf, prepareTables, rows, storedSection } from '../../kit/cache.ts';
 
 // If a table can't be created, reading it finds no rows.
 void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(() => {});
@@ -23,7 +23,7 @@ export function ownRows<Row>(
   table: OwnTable,
   { sql = '', values = [], columnsSql = table.selectList }: Selection = {},
 ) {
-  const ownerCondition = ownRowsOf(table);
+  const ownerCondition = ownerConditionOf(table);
   return rows<Row>(
     `SELECT ${columnsSql} FROM ${table.name} WHERE ${ownerCondition.sql} ${sql}`,
     ...ownerCondition.values,
@@ -33,7 +33,7 @@ export function ownRows<Row>(
 
 /** Returns a statement that deletes rows of the open account. */
 export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: MoreSql = {}): Statement => {
-  const ownerCondition = ownRowsOf(table);
+  const ownerCondition = ownerConditionOf(table);
   return {
     sql: `DELETE FROM ${table.name} WHERE ${ownerCondition.sql} ${sql}`,
     values: [...ownerCondition.values, ...values],

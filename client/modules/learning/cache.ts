@@ -9,7 +9,7 @@ import { colours } from '../../../contract/services/courses.ts';
 import { learningRows, openedTopics } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
-import { ownRowsOf, prepareTables, rows, sql, storedSection } from '../../kit/cache.ts';
+import { ownerConditionOf, prepareTables, rows, sql, storedSection } from '../../kit/cache.ts';
 
 /** The cached lists, with the codes that tell their rows apart in the table. */
 const typeCodes = {
@@ -49,7 +49,7 @@ export const converterFor = <const S extends string>(columns: S) => ({
 });
 
 /** The condition for the rows of the open account: all accounts of a device share the tables. */
-const ownRows = ownRowsOf(learningRows);
+const ownerCondition = ownerConditionOf(learningRows);
 const { columns } = learningRows;
 /** Resolves when the tables exist with all their columns. All functions that read or write the tables wait for this. */
 const tablesReady = prepareTables([learningRows, openedTopics]).catch(console.error);
@@ -95,8 +95,8 @@ export async function keepLists(parent: string | number, lists: Partial<Record<L
   await sql(
     entries.flatMap(([name, list]): Statement[] => [
       {
-        sql: `DELETE FROM ${learningRows.name} WHERE ${columns.parent} = ? AND ${columns.type} = ? AND ${ownRows.sql}`,
-        values: [String(parent), typeCodes[name], ...ownRows.values],
+        sql: `DELETE FROM ${learningRows.name} WHERE ${columns.parent} = ? AND ${columns.type} = ? AND ${ownerCondition.sql}`,
+        values: [String(parent), typeCodes[name], ...ownerCondition.values],
       },
       {
         sql: `INSERT INTO ${learningRows.name}(${columnNames}) VALUES(${columnNames.map(() => '?')})`,
@@ -127,10 +127,10 @@ export async function readLists(
   await tablesReady;
   const storedRows = await rows<StoredRow>(
     `SELECT ${learningRows.selectList} FROM ${learningRows.name}
-     WHERE ${columns.parent} = ? AND ${columns.type} IN (${listNames.map(() => '?')}) AND ${ownRows.sql} ORDER BY rowid`,
+     WHERE ${columns.parent} = ? AND ${columns.type} IN (${listNames.map(() => '?')}) AND ${ownerCondition.sql} ORDER BY rowid`,
     String(parent),
     ...listNames.map(name => typeCodes[name]),
-    ...ownRows.values,
+    ...ownerCondition.values,
   );
   if (!storedRows.length) return undefined;
   const lists: Partial<Record<ListName, ReadRow[]>> = {};
@@ -159,11 +159,11 @@ export async function searchCache(text: string) {
   await tablesReady;
   const storedRows = await rows<StoredRow>(
     `SELECT ${learningRows.selectList} FROM ${learningRows.name}
-     WHERE ${columns.type} IN (?, ?, ?) AND ${ownRows.sql} ORDER BY rowid`,
+     WHERE ${columns.type} IN (?, ?, ?) AND ${ownerCondition.sql} ORDER BY rowid`,
     typeCodes.subjects,
     typeCodes.chapters,
     typeCodes.topics,
-    ...ownRows.values,
+    ...ownerCondition.values,
   );
   const rowsOf = (name: ListName) => storedRows.filter(row => row.type === typeCodes[name]);
   const partAt = ({ joinedParts }: StoredRow, index: number) =>
@@ -210,7 +210,7 @@ const topicColumns = [
 ];
 /** Records that a topic was opened. Returns the topics that were opened last, each once and the newest first. */
 export async function keepVisit({ id, key, name, subject }: Visit): Promise<Visit[]> {
-  const latestRowsSql = `SELECT max(rowid) FROM ${openedTopics.name} WHERE ${ownRows.sql}
+  const latestRowsSql = `SELECT max(rowid) FROM ${openedTopics.name} WHERE ${ownerCondition.sql}
     GROUP BY ${openedTopics.columns.id} ORDER BY max(rowid) DESC LIMIT ${mostOpenedTopics}`;
   await tablesReady;
   const outcomes = await sql([
@@ -219,12 +219,12 @@ export async function keepVisit({ id, key, name, subject }: Visit): Promise<Visi
       values: [id, key, name, subject, ...Object.values(accountColumns)],
     },
     {
-      sql: `DELETE FROM ${openedTopics.name} WHERE ${ownRows.sql} AND rowid NOT IN (${latestRowsSql})`,
-      values: [...ownRows.values, ...ownRows.values],
+      sql: `DELETE FROM ${openedTopics.name} WHERE ${ownerCondition.sql} AND rowid NOT IN (${latestRowsSql})`,
+      values: [...ownerCondition.values, ...ownerCondition.values],
     },
     {
-      sql: `SELECT ${openedTopics.selectList} FROM ${openedTopics.name} WHERE ${ownRows.sql} ORDER BY rowid DESC`,
-      values: ownRows.values,
+      sql: `SELECT ${openedTopics.selectList} FROM ${openedTopics.name} WHERE ${ownerCondition.sql} ORDER BY rowid DESC`,
+      values: ownerCondition.values,
     },
   ]);
   return (outcomes.at(-1)?.rows ?? []) as unknown as Visit[];

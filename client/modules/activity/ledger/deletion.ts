@@ -38,6 +38,7 @@ const deletion = formScreen({
   form,
   buttonLabel: 'Confirm',
   danger: true,
+  // The fields keep their values while the page is open, so leaving this screen loses nothing.
   keepsDraft: true,
   belowFields: () => html`<button type="button" class="main soft" @click=${sendCode}>Send OTP</button>`,
   save({ range, from, to, code }) {

@@ -12,7 +12,7 @@ import { go } from '../../../kit/screens.ts';
 import { reachField } from '../reach.ts';
 import { state } from '../records.ts';
 import { banner } from './banner.ts';
-import { changeInList, putInList, save, server } from './records.ts';
+import { changeInList, putInList, saveOrReload, server } from './records.ts';
 
 /** The names of the colours. A promotion has the number of its colour, counted from 1. */
 const colours = ['Night', 'Lagoon', 'Sun', 'Sky', 'Blossom', 'Rose', 'Forest', 'Violet', 'Flame', 'Dusk'];
@@ -74,7 +74,7 @@ export function addPromotion(openAdded: (added: { id: string }) => unknown) {
   openForm(form, {
     title: 'Add Promotion',
     async save(entered) {
-      const reply = await save(server.addPromotion(entered, form), texts.added);
+      const reply = await saveOrReload(server.addPromotion(entered, form), texts.added);
       if (!reply) return false;
       addedId = String(reply.id);
       putInList({ ...entered, id: addedId, branch: account.branch, published: false });
@@ -93,12 +93,12 @@ export function changePromotion(promotion: PromotionRow) {
     title: 'Edit Promotion',
     async save(entered) {
       const call = server.changePromotion({ ...entered, promotion: id, changed: form.changed(), seen: form.seen() });
-      if (await save(call, texts.updated)) {
+      if (await saveOrReload(call, texts.updated)) {
         changeInList(id, entered);
         return true;
       }
-      // After a failure, `save` has loaded all promotions again. If a colleague has changed this one in the meantime, the
-      // form shows the colleague's texts too.
+      // After a failure, `saveOrReload` has loaded all promotions again. If a colleague has changed this one
+      // in the meantime, the form shows the colleague's texts too.
       const reloaded = state.promotions.find(one => one.id === id);
       if (reloaded) form.takeNewer(fieldsOf(reloaded));
       return false;

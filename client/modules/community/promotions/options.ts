@@ -3,17 +3,18 @@ import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { texts } from '../../../kit/messages.ts';
 import { askSure, showMenu } from '../../../kit/screens.ts';
 import { changePromotion } from './form.ts';
-import { changeInList, removeFromList, save, server } from './records.ts';
+import { changeInList, removeFromList, saveOrReload, server } from './records.ts';
 
 async function publish({ id }: PromotionRow, published: boolean) {
-  if (await save(server.publishPromotion({ promotion: id, published }), texts.updated)) changeInList(id, { published });
+  if (await saveOrReload(server.publishPromotion({ promotion: id, published }), texts.updated))
+    changeInList(id, { published });
 }
 export async function askToPublish(promotion: PromotionRow) {
   if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, true);
 }
 /** Deletes a promotion. Returns whether the server has done so. */
 async function remove({ id }: PromotionRow) {
-  const reply = await save(server.deletePromotion({ promotion: id }));
+  const reply = await saveOrReload(server.deletePromotion({ promotion: id }));
   if (reply) removeFromList(id);
   return !!reply;
 }

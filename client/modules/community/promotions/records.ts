@@ -19,7 +19,7 @@ export async function reloadPromotions() {
   if (reply) state.promotions = reply.promotions;
 }
 /** Sends a change of a promotion. After a failure the list is loaded again: a colleague may have changed it. */
-export const save = <T>(call: Promise<T>, successText?: string) =>
+export const saveOrReload = <T>(call: Promise<T>, successText?: string) =>
   ask(call, { onFailure: reloadPromotions, ...(successText && { successText }) });
 
 export const changeInList = (id: string, fields: Partial<PromotionRow>) => {
