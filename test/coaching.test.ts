@@ -1,4 +1,4 @@
-import { batchService, courseService as courseSetUp } from '../contract/services/batches.ts';
+import { batchService, coachingCourseService } from '../contract/services/batches.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { enrolmentService } from '../contract/services/enrolments.ts';
 import { accountService } from '../contract/services/fees.ts';
@@ -138,7 +138,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
 
 test('whoever opens the attendance of a course without subjects reads where they are added', async ({ phone }) => {
   const paul = await phone(people.paul);
-  const { id } = await paul.service(courseSetUp).addCourse({ headBranch: '', name: 'Drums' });
+  const { id } = await paul.service(coachingCourseService).addCourse({ headBranch: '', name: 'Drums' });
   const dates = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
   await paul.service(batchService).saveBatch({ ...dates, name: 'Evening', id: Number(id), change: 'add' });
   const chat = await paul.go('Chat');

@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test';
 import { cycleKind, meetingService } from '../contract/services/meetings.ts';
 import { ratingService } from '../contract/services/ratings.ts';
 import { callsOf, clickOnTop, expect, people, test } from './fixture.ts';
@@ -39,23 +40,24 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
     await chat.getByLabel('Subject').selectOption('English');
   };
   const nina = chat.getByRole('row', { name: /Nina Paul/ });
-  /** Presses a key of Nina's keypad: "Clear", or a rating from 1 to 5 for the first of the four areas. */
-  async function pressOnPad(key: string) {
-    await nina.getByRole('button').first().click();
-    const pad = chat.getByRole('group', { name: 'Keypad for Nina Paul' });
-    await pad.getByRole('button', { name: key, exact: true }).first().click();
+  const pad = chat.getByRole('group', { name: 'Keypad for Nina Paul' });
+  async function pressOnPad(key: Locator) {
+    await nina.getByRole('button', { name: /Nina Paul/ }).click();
+    await key.click();
     await pad.getByRole('button', { name: 'Close' }).click();
   }
+  const rateAttention = (rating: string) =>
+    pressOnPad(pad.getByRole('group', { name: 'Attention' }).getByRole('button', { name: rating }));
   const save = () => press('Save');
   await openRatings();
-  await pressOnPad('3');
+  await rateAttention('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   // The server has the lost rating, which must not look like one that a colleague has given meanwhile.
-  await pressOnPad('4');
+  await rateAttention('4');
   await save();
   await expect(ravi.page.getByText('Updated Successfully')).toBeVisible();
   const clearRating = async () => {
-    await pressOnPad('Clear');
+    await pressOnPad(pad.getByRole('button', { name: 'Clear' }));
     await save();
     await press('Back');
     await openRatings();
@@ -63,7 +65,7 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
   };
   await clearRating();
   // After the rating was cleared, the same rating is a new one, and not the lost call sent again.
-  await pressOnPad('3');
+  await rateAttention('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   // The page doesn't know that the rating is saved, so it asks whether to leave.
   await press('Back');
@@ -71,7 +73,7 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
   await openRatings();
   await expect(nina).toContainText('3');
   await clearRating();
-  await pressOnPad('3');
+  await rateAttention('3');
   await save();
   await press('Back');
   await openRatings();

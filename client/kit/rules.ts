@@ -2,7 +2,7 @@
 import { isMail, webAddress } from '../../contract/addresses.ts';
 import { isName } from '../../contract/names.ts';
 import type { Rule } from '../../contract/rules.ts';
-import { convertMM, isToday, isValidDate, isValidDateFormat } from './dates.ts';
+import { isToday as compareWithToday, isValidDate, isValidDateFormat, convertMM as toTypedDate } from './dates.ts';
 import { texts } from './messages.ts';
 
 /**
@@ -28,15 +28,13 @@ const textFormats: Record<string, { pattern: { test(text: string): boolean }; te
   coordinates: { pattern: /[0-9]/, text: 'Invalid coordinates', emptyFails: true },
   bloodGroup: { pattern: /^(A|B|AB|O)[+-]$/, text: 'Only a blood group such as AB+ allowed', emptyFails: true },
 };
-/**
- * For each format of a date, `sides` lists what is allowed: -1 for days before today, 0 for today, 1 for later days.
- */
-const dateFormats: Record<string, { sides: number[]; text: string }> = {
-  past: { sides: [-1], text: texts.onlyPast },
-  today: { sides: [0], text: texts.onlyToday },
-  future: { sides: [1], text: texts.onlyFuture },
-  notPast: { sides: [0, 1], text: texts.notPast },
-  day: { sides: [-1, 0, 1], text: texts.noDate },
+/** The days that each format of a date allows: -1 stands for days before today, 0 for today, 1 for later days. */
+const dateFormats: Record<string, { allowed: number[]; text: string }> = {
+  past: { allowed: [-1], text: texts.onlyPast },
+  today: { allowed: [0], text: texts.onlyToday },
+  future: { allowed: [1], text: texts.onlyFuture },
+  notPast: { allowed: [0, 1], text: texts.notPast },
+  day: { allowed: [-1, 0, 1], text: texts.noDate },
 };
 /** The characters that `mustContain` of a rule can ask for, each by one letter. */
 const characterClasses: [letter: string, RegExp, name: string][] = [
@@ -48,12 +46,11 @@ const characterClasses: [letter: string, RegExp, name: string][] = [
 
 function checkDate(value: string, format: string) {
   // Only "17-Apr-2018" has 11 characters.
-  const date = value.length === 11 ? convertMM(value) : value;
+  const date = value.length === 11 ? toTypedDate(value) : value;
   if (!isValidDateFormat(date)) return texts.noDateFormat;
   if (!isValidDate(date)) return texts.noDate;
-  const { sides, text } = dateFormats[format]!;
-  // `isToday` returns -1, 0 or 1, as `sides` has them.
-  return sides.includes(isToday(date)) ? undefined : text;
+  const { allowed, text } = dateFormats[format]!;
+  return allowed.includes(compareWithToday(date)) ? undefined : text;
 }
 /** With the `mustContain` "1A", one line of the value must have both a digit and a capital letter. */
 function checkCharacters(value: string, mustContain: string) {

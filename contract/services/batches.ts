@@ -9,7 +9,7 @@ const added = { id: as<number>('lastInsertId') };
 /** The list of courses is needed by everybody who has one of these rights. */
 const coursesRights = ['batches', 'enquiries', 'addEnquiry', 'addBatch', 'courses'] as const;
 
-export const courseService = service(
+export const coachingCourseService = service(
   'dwrCoachingOVService',
   {
     /** `batches`: the number of running batches. `enquiries`: the number of open enquiries. */

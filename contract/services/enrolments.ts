@@ -24,7 +24,7 @@ export const enrolmentService = service(
     ),
     /** Returns the id of the student's account, which may be one from an earlier batch. */
     admitStudent: adds('setStudentDetails', 'addStudent', `first last phones mail ${joiningParams} $eovid`, addedId),
-    /** Returns the id of the enrolment. The server ignores `first` and `phone`. */
+    /** Returns the id of the enrolment. The server ignores the student's first name and phone number. */
     enrol: adds('addToBatch', 'students', `first phone ${joiningParams} student:student $eovid`, addedId),
     /** Takes a student out of a batch, or back in. */
     changeEnrolment: takesBack(

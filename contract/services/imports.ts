@@ -30,7 +30,7 @@ export const importService = service('dwrElearningService', {
     'subjects:subject[] courses:learningSubject[] schoolClass:class $eovid $otype',
   ),
 
-  /** `ownClass`: the key of the same class in this branch, which `takeContents` sends back. */
+  /** The same classes as `headClasses`. `ownClass` is the class's key in this branch, which `takeContents` needs. */
   headContentClasses: reads('getIprtCls', 'admin', '$hbid $oid $otype', {
     classes: 'schRes: id name _ ownClass key=xd',
   }),

@@ -37,7 +37,7 @@ export const worksheetService = service('dwrChatService', {
   deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'worksheet:worksheet $eovid deleted:yes'),
 });
 
-/** The server reads only the first letter of `asked`: "S" for the standing, "N" for a reminder. */
+/** The parameters of `standing`. For a reminder, `id` is the id of the class in place of a worksheet's. */
 export const askStanding = ({ id, stars }: Pick<Worksheet, 'id' | 'stars'>) => ({ id, asked: `S@${stars}` });
 export const askReminder = (place: string, branch: string) => ({ id: place, asked: `N@${branch}` });
 export const isReminder = (asked: string) => asked.startsWith('N@');

@@ -9,7 +9,7 @@ import { rulesOf } from './rules.ts';
 export interface Site {
   branch: number;
   organisation: number;
-  name: string;
+  instituteName: string;
   /** 1 when the institute has a logo. */
   logo: number;
   /** The name of the branch. Empty when the institute has only this branch. */
@@ -18,7 +18,7 @@ export interface Site {
 /** The website of a branch, if its institute has one. */
 export function siteOf(branch: string) {
   const site = store.one<Site>(
-    `select b.id branch, o.id organisation, o.name, case o.logo when '' then 0 else 1 end logo,
+    `select b.id branch, o.id organisation, o.name instituteName, case o.logo when '' then 0 else 1 end logo,
        case when exists (select 1 from branch other
          where other.organisation = o.id and other.id <> b.id and other.active = 1) then b.name else '' end branchName
      from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,

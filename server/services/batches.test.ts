@@ -5,7 +5,7 @@ import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { noAnchor } from '../../contract/pages.ts';
 import { payMode } from '../../contract/payment-modes.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
-import { batchService, courseService } from '../../contract/services/batches.ts';
+import { batchService, coachingCourseService } from '../../contract/services/batches.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { allClasses } from '../../contract/services/classes.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
@@ -58,7 +58,7 @@ const findBatch = async (name: string) =>
 
 test('a new institute teaches its first course and admits its first student with a payment', async () => {
   const paul = actAs(demoPhones.paul);
-  const paulsCourses = paul.service(courseService);
+  const paulsCourses = paul.service(coachingCourseService);
   const { id: course } = await paulsCourses.addCourse({ headBranch: '', name: 'Violin' });
   await assert.rejects(paulsCourses.addCourse({ headBranch: '', name: 'violin ' }), refused(activityCodes.duplicate));
   const { id: subject } = await paulsCourses.addSubject({ name: 'Scales', course });
@@ -109,7 +109,7 @@ test('batches and courses of others are out of reach, and each change needs its 
   const paul = actAs(demoPhones.paul).service(batchService);
   const fields = { ...dates, ...fees, name: 'Mine' };
   await assert.rejects(paul.saveBatch({ ...fields, id: morning, change: 'save' }), refused(commonCodes.notAllowed));
-  const { classes: omarsCourses } = await omar().service(courseService).courses({ list: 'withBatches' });
+  const { classes: omarsCourses } = await omar().service(coachingCourseService).courses({ list: 'withBatches' });
   const course = Number(omarsCourses[0]!.id);
   await assert.rejects(paul.saveBatch({ ...fields, id: course, change: 'add' }), refused(commonCodes.notAllowed));
   // "mnMnu_12" is the right to add batches. Ravi doesn't get the one to change them.

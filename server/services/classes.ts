@@ -1,5 +1,5 @@
 /** Handlers for classes, their sections and subjects. The courses of a coaching institute are stored as classes too. */
-import { courseService } from '../../contract/services/batches.ts';
+import { coachingCourseService } from '../../contract/services/batches.ts';
 import { classService, sectionService, standardClasses } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
@@ -107,7 +107,7 @@ serve(classService, {
   ...subjectHandlers,
 });
 
-serve(courseService, {
+serve(coachingCourseService, {
   courses: caller => ({ headBranch: String(caller.head), classes: coursesOf(caller) }),
   addCourse(caller, { name }) {
     const { head, organisation } = caller;

@@ -1,9 +1,10 @@
 /** The table of phones on which students answer exams and tests. */
 export const seats = `
--- "device" is the hash of the phone's session key. "turn" is 1 for the first phone on which a student opens an exam, 2
--- for the next one, and always 0 in tests. "until" is when another phone took the exam over. "back" is when this phone
--- made its first call after that, or after the end of the exam or test, and 0 before: from then on, the phone has some
--- minutes to send the answers that it kept while it had no network.
+-- "device" is the hash of the phone's session key.
+-- "turn" is 1 for the first phone on which a student opens an exam, and 2 for the next one. In tests it is always 0.
+-- "until" is the time when another phone took the exam over.
+-- "back" is the time of this phone's first call after that, or after the end of the exam or test. Until then it is 0.
+-- The phone may have had no network before this call, and now has some minutes to send the answers that it kept.
 create table seat(
   id integer primary key, exam_sheet integer references exam_sheet on delete cascade,
   test_sheet integer references test_sheet on delete cascade, device text not null, turn integer not null default 0,

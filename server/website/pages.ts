@@ -22,7 +22,8 @@ export interface View {
   previewQuery: string;
 }
 export const addressOf = ({ site, previewQuery }: View, path = '') => `/site/${site.branch}${path}${previewQuery}`;
-export const nameOf = ({ site: { name, branchName } }: View) => (branchName ? `${name}, ${branchName}` : name);
+export const nameOf = ({ site: { instituteName, branchName } }: View) =>
+  branchName ? `${instituteName}, ${branchName}` : instituteName;
 
 /** Ends a text that is too long after a whole word: "Swimming lessons on …". */
 const shortened = (text: string, maxLength: number) =>

@@ -29,8 +29,8 @@ interface ScreenParts<Question, Section> {
   /** Whether a question is drawn. A stem is also drawn when one of its questions is. */
   isShown?(numbered: Numbered<Question>): boolean;
   marksHidden?: boolean;
-  /** Drawn in sections without questions. If `empty` is undefined, sections without questions are left out. */
-  empty?: unknown;
+  /** Drawn in sections without questions. If it is undefined, these sections are left out. */
+  whenEmpty?: unknown;
 }
 
 /** The pictures and files of a question, from the text in which they are stored. */
@@ -63,7 +63,7 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     belowQuestion,
     isShown = () => true,
     marksHidden,
-    empty,
+    whenEmpty,
   }: ScreenParts<Question, Section>,
 ) {
   const draw = (numbered: Numbered<Question>): unknown => {
@@ -86,11 +86,11 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     section => {
       const isOnTopLevel = ({ question, stem }: Numbered<Question>) => question.section === section.id && !stem;
       const drawn = questions.filter(isOnTopLevel).map(draw).filter(Boolean);
-      if (!drawn.length && !empty) return '';
+      if (!drawn.length && !whenEmpty) return '';
       return html`<section class="paper" aria-label=${section.name}>
         <header class="titled"><div><h2>${section.name}</h2>${section.remark ? html`<p>${section.remark}</p>` : ''}</div>
           ${sectionTools?.(section)}</header>
-        ${drawn.length ? drawn : empty}</section>`;
+        ${drawn.length ? drawn : whenEmpty}</section>`;
     },
   );
 }

@@ -1,5 +1,5 @@
 /** A list in which the person chooses a class, or a coaching institute's course, before a screen opens for it. */
-import { courseService } from '../../../../contract/services/batches.ts';
+import { coachingCourseService } from '../../../../contract/services/batches.ts';
 import { allClasses, classService } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -13,7 +13,7 @@ import { institute } from '../institute.ts';
 import { wayTo } from '../ways.ts';
 
 const school = serviceOf(classService);
-const coaching = serviceOf(courseService);
+const coaching = serviceOf(coachingCourseService);
 
 export interface Class {
   id: string;

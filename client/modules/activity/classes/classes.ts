@@ -3,7 +3,7 @@
  * of a coaching institute sets up its courses with their subjects.
  */
 import { html } from 'lit-html';
-import { courseService } from '../../../../contract/services/batches.ts';
+import { coachingCourseService } from '../../../../contract/services/batches.ts';
 import {
   classService,
   sectionService,
@@ -20,7 +20,7 @@ import type { Written } from '../../../remote/client.ts';
 import { chooseClass, classWord, readClasses } from './choosing.ts';
 
 const school = serviceOf(classService);
-const coaching = serviceOf(courseService);
+const coaching = serviceOf(coachingCourseService);
 const sections = serviceOf(sectionService);
 /** The same calls for the classes of a school and for the courses of a coaching institute. */
 const server = isSchool

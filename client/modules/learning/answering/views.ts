@@ -16,7 +16,7 @@ export const progressLine = ({ time, attempted, note }: Progress) => html`<div c
   ${note ? html`<small role="status">${note()}</small>` : ''}</div>`;
 
 /** The number of a question, as a button that opens the question. */
-export interface Cell {
+export interface QuestionButton {
   label: string;
   /** Decides the colour. "review" is a question that somebody has to come back to, and "open" has no colour. */
   status: 'open' | 'answered' | 'review' | 'right' | 'wrong';
@@ -33,8 +33,8 @@ const signs: Partial<Record<string, IconName>> = {
   review: 'alert',
 };
 const signOf = (status: string) => (signs[status] ? icon(signs[status]) : '');
-export const cellList = (cells: readonly Cell[]) =>
-  html`<ul class="cells">${cells.map(
+export const questionButtons = (buttons: readonly QuestionButton[]) =>
+  html`<ul class="cells">${buttons.map(
     ({ label, status, statusText, current, open }) =>
       html`<li><button class=${status} aria-label=${statusText ? `${label}, ${statusText}` : label}
         aria-current=${current} @click=${open}>${label}${signOf(status)}</button></li>`,

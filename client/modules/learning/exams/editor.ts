@@ -130,7 +130,7 @@ function view(paper: OpenPaper, mayChange: boolean) {
     });
   }
   return html`${paperView(paper.sections, numbered(paper.questions), {
-    empty: html`<p class="hint">No questions in this section yet</p>`,
+    whenEmpty: html`<p class="hint">No questions in this section yet</p>`,
     options: ({ options, correct }) =>
       optionList(options, optionIndex => (optionIndex === correct ? { cssClass: 'right', note: 'Correct' } : {})),
     ...(mayChange ? authorTools(paper) : {}),

@@ -6,7 +6,7 @@ import type { SittingQuestion } from '../../../../contract/services/exams.ts';
 import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
 import { ticked, typed } from '../../../kit/typed.ts';
-import { cellList, choiceList, legend } from '../answering/views.ts';
+import { choiceList, legend, questionButtons } from '../answering/views.ts';
 import { questionContent } from '../paper-view.ts';
 import {
   answerableRows,
@@ -34,7 +34,7 @@ const navigator: Screen = {
   refresh: () => hasMoved && closeScreen(navigator),
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progressView()}
-    ${cellList(
+    ${questionButtons(
       answerableRows().map((row, index) => ({
         label: row.label,
         status: stateOf(row),

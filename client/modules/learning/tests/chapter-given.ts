@@ -1,4 +1,7 @@
-/** The list of a student's tests about one chapter. They have no end: a clock counts up until the student submits. */
+/**
+ * The list of a student's tests about one chapter, which people know as "Assignments". The tests have no end: a clock
+ * counts up until the student submits.
+ */
 import './given.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';

@@ -8,7 +8,7 @@ import { ask } from '../../../kit/ask.ts';
 import { readDraft } from '../../../kit/drafts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { askSure, go, type HeadingAction, showOverlay } from '../../../kit/screens.ts';
-import { cellList } from '../answering/views.ts';
+import { questionButtons } from '../answering/views.ts';
 import { createQuestionForm, numberOf } from './quiz-form.ts';
 import { server } from './server.ts';
 
@@ -143,7 +143,7 @@ type Quiz = ReturnType<typeof createQuiz>;
 
 /** Shows the numbers of all questions. A tap on one opens it. */
 function showNavigator({ state, open, saveRightAnswer }: Quiz) {
-  const cellOf = (question: TestQuestion, index: number) => {
+  const buttonOf = (question: TestQuestion, index: number) => {
     const hasDraft = !!readDraft(draftNameOf(question));
     return {
       label: String(numberOf(index)),
@@ -158,7 +158,7 @@ function showNavigator({ state, open, saveRightAnswer }: Quiz) {
       },
     };
   };
-  const close = showOverlay('Questions', () => cellList(state.questions.map(cellOf)));
+  const close = showOverlay('Questions', () => questionButtons(state.questions.map(buttonOf)));
 }
 
 /** "3 of 12". A new question is counted as the last one. */

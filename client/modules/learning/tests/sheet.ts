@@ -8,7 +8,7 @@ import { type GivenTest, noOption, type TestQuestion } from '../../../../contrac
 import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, type Screen, showOverlay } from '../../../kit/screens.ts';
 import { countdown, savedText } from '../answering/countdown.ts';
-import { type Cell, cellList, choiceList, legend, progressLine } from '../answering/views.ts';
+import { choiceList, legend, progressLine, type QuestionButton, questionButtons } from '../answering/views.ts';
 import { countsUp, takenMs } from './elapsed.ts';
 import {
   answeredCount,
@@ -59,7 +59,7 @@ const statusText = {
 const statusOf = (question: TestQuestion) => resultOf(question) ?? (choiceOf(question) ? 'answered' : 'open');
 /** Opens the numbers of all questions. Their colours show each question's status, and a tap leads to the question. */
 function showNavigator() {
-  const cell = (question: TestQuestion, index: number): Cell => {
+  const buttonOf = (question: TestQuestion, index: number): QuestionButton => {
     const status = statusOf(question);
     return {
       label: String(index + 1),
@@ -75,7 +75,7 @@ function showNavigator() {
   const { open, answered, right, wrong } = statusText;
   const close = showOverlay(
     'Questions',
-    () => html`${cellList(paper.questions.map(cell))}
+    () => html`${questionButtons(paper.questions.map(buttonOf))}
       ${legend(paper.questions.some(resultOf) ? { right, wrong } : { answered, open })}`,
     { kind: 'sheet' },
   );
