@@ -33,7 +33,8 @@ export const toNameAndSize = ({ name, size, duration }: Omit<Attachment, 'id'>) 
 /** Reads the stored text, or a list of its entries. Null, "" and "[]" give an empty list. */
 export function readStoredList(list: string | readonly string[] | null | undefined): Attachment[] {
   const text = typeof list === 'string' ? list : (list ?? []).join(',');
-  // Names have no "," of their own. So a "," always begins another file, also where a stranger has hidden one in an entry.
+  // A list is joined and split again, because a forged entry can hide a second file behind a ",". Here this file gets an
+  // entry of its own, so callers check it like the others.
   const entries = text.split(',');
   return entries.flatMap(entry => {
     const [id = '', name = '', size = '', duration = ''] = entry.split('@');

@@ -7,7 +7,7 @@ import { extensionOf, fileKind } from '../../contract/files.ts';
 import { mediaTypeOf } from '../device/media-types.ts';
 import { drawn, store } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
-import { launchGal } from './gallery.ts';
+import { showInGallery } from './gallery.ts';
 
 const state = store({
   name: '',
@@ -107,7 +107,7 @@ export async function showFile(file: Blob, name: string, id = '') {
   // Opened in a window of its own, an HTML or SVG file would run as a page of this app. Without its type it can't.
   const isSafe = kind === 'picture' || kind === 'player' || kind === 'pdf';
   const local = URL.createObjectURL(file.slice(0, file.size, isSafe ? type : 'application/octet-stream'));
-  if (kind === 'picture') return launchGal([{ src: local, name }], 0);
+  if (kind === 'picture') return showInGallery([{ src: local, name }], 0);
   const text = kind === 'text' ? await textOf(file) : '';
   const viewer = kind === 'none' ? await viewerAddressOf(name, id) : undefined;
   if (opening !== lastOpening) return releaseLater(local);

@@ -58,7 +58,7 @@ let opening: readonly Picture[] | undefined;
  * Opens the gallery with the picture at `index`, or with the first one if `index` is -1. After several quick taps only
  * the last one counts.
  */
-export async function launchGal(pictures: readonly Picture[], index: number) {
+export async function showInGallery(pictures: readonly Picture[], index: number) {
   opening = pictures;
   try {
     const measuring = Promise.all(pictures.map(measure));

@@ -7,7 +7,7 @@ import { followNumber, refreshAccounts } from './accounts.ts';
 import * as chrome from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { showFile, showLMSOvly } from './documents.ts';
-import { closeGallery, launchGal } from './gallery.ts';
+import { closeGallery, showInGallery } from './gallery.ts';
 import * as menu from './menu.ts';
 import { opened, pageFilled, pageReady, signInAgain } from './open-account.ts';
 import { openBrowser } from './outside.ts';
@@ -98,7 +98,7 @@ const services = {
   updProfilePic: () => {
     void refreshAccounts({ silent: true });
   },
-  launchGal,
+  launchGal: showInGallery,
   closeGallery,
   openBrowser,
   openFile: (WEB ? showFile : openFile) as (file: Blob, name: string, fileId?: string) => void,

@@ -24,11 +24,13 @@ import { goToAccounts } from './ways-out.ts';
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
 
+/** The page that installs the app on a phone. */
+const installPage = `${window.OVConfig.account}/`;
 const signInPage = () => html`
   <div class="welcome"><img src="/icon.svg" alt=""><b>Orvellium</b>
     <p>Notices, chat, learning, fees and the office.</p></div>
   <main>${screens[view.screen]?.()}
-    <a class="app-link" href=${`${window.OVConfig.account}/`} target="_blank" rel="noopener">Download App</a></main>`;
+    <a class="app-link" href=${installPage} target="_blank" rel="noopener">Download App</a></main>`;
 function showSignIn() {
   document.title = 'Orvellium - Login';
   // Somebody who has left a site for the account list is not sent back to the site at the next visit.

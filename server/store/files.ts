@@ -3,7 +3,7 @@
  * `module` is the part of the app in which a file was attached. `preview` is 1 if a preview is stored beside the file.
  */
 
-/** A table whose rows have attached files. The SQL in `text` and `key` reads the columns of a row as `new.files`. */
+/** A table whose rows have attached files. The SQL in `filesIn` and `rowKey` reads the columns of a row as `new.files`. */
 interface TableWithFiles {
   table: string;
   /** SQL for the text that lists the ids of the files. */

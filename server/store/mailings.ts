@@ -7,7 +7,7 @@ create table mailing(
   branch integer not null references branch on delete cascade, audience text not null, reached text not null default '');
 create index mailing_of on mailing(branch);
 
--- SMS and mails have a queue each.
+-- SMS and mails now have a queue each, so the older index on "next" alone is replaced.
 drop index outbox_due;
 create index outbox_due on outbox(channel, next);
 `;

@@ -35,7 +35,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   // This is the call `newestMessages`, as it travels. It takes the key of the group, and `sendMessages` the id. The
   // role and the account are empty, because the server takes them from the session.
   const call = { service: chatService.name, method: 'getMsg', args: [group.key, '', ''] };
-  const openThread = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, noSignIn);
+  const openThread = () => answerRequest(encodeRequest([call], { batchId: 0 }), chatService.context, sender, noSignIn);
   const reply = await openThread();
   if (!reply.includes('Message 50')) throw new Error('The thread was not opened.');
   const seconds = 2;

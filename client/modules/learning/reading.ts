@@ -16,6 +16,11 @@ interface Source<Value> {
   writeCache(value: Value): unknown;
   readCache(): Promise<Value | undefined>;
 }
+interface SaveOptions {
+  successText?: string;
+  /** Called after a failure, once the newest value has been read. */
+  onFailure?(): unknown;
+}
 
 /** `name` is the same for readings that replace each other: a newer call of that name cancels the one before. */
 export function createCachedReading<Value>(name: string) {
@@ -69,14 +74,13 @@ export function createCachedReading<Value>(name: string) {
     },
     /**
      * Sends a change, and returns the reply or, when the change failed, undefined. It doesn't wait until the value has
-     * been read again, so that a form closes at once and nobody sends it twice. `done` is the message after a success.
-     * `failed` is called after a failure, once the newest value has been read.
+     * been read again, so that a form closes at once and nobody sends it twice.
      */
-    async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
-      const reply = await ask(call, { coversPage: true, ...(done ? { successText: done } : {}) });
+    async save<Reply>(call: Promise<Reply>, { successText, onFailure }: SaveOptions = {}) {
+      const reply = await ask(call, { coversPage: true, ...(successText && { successText }) });
       if (reply) void scrollToRowAddedBy(renew);
       // A colleague may have changed or deleted the record, or only the reply was lost.
-      else if (connection.online) void reading.refresh().then(() => failed?.());
+      else if (connection.online) void reading.refresh().then(() => onFailure?.());
       return reply;
     },
     /** Opens another list or page. The value of the one before is dropped. */

@@ -97,7 +97,7 @@ function createChaptersView(
 ) {
   const state = store({ search: '' });
   const publish = ({ key }: Chapter, published: boolean) =>
-    content.save(courses.publishChapter({ published, chapter: key }), { done: texts.updated });
+    content.save(courses.publishChapter({ published, chapter: key }), { successText: texts.updated });
   const names = createNaming<Chapter>({
     what: 'Chapter',
     add: (name, writtenIn) => content.save(courses.addChapter({ name, subject: subject.key }, writtenIn)),

@@ -40,7 +40,7 @@ function edit(edited: ChapterFile) {
         seen: form.seen(),
       });
       return lessonContent.save(call, {
-        failed() {
+        onFailure() {
           // A colleague may have changed the file meanwhile. The form then takes over the newer values.
           const newer = lessonContent.value?.files.find(({ id }) => id === edited.id);
           if (newer && isOnTop(screen)) form.takeNewer(fieldsOf(newer));

@@ -34,7 +34,7 @@ function write(edited?: Summary) {
       const changes = { changed: form.changed(), seen: form.seen() };
       const call = courses.changeSummary({ ...values, summary: edited.key, ...changes });
       return lessonContent.save(call, {
-        failed() {
+        onFailure() {
           // A colleague may have changed the summary meanwhile. The form then takes over the newer values.
           const newer = lessonContent.value?.summaries.find(({ id }) => id === edited.id);
           if (newer && isOnTop(screen)) form.takeNewer(fieldsOf(newer));

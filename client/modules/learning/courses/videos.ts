@@ -32,11 +32,12 @@ function openForm(edited?: Video) {
     extraValues: edited && { topic: firstTopicId(edited.topics) },
     save({ video, title, picture, topic }, written, takeNewer) {
       const values = { video, title, picture, module: videoModule, topics: chosenTopicKeys(topic) };
-      if (!edited) return lessonContent.save(courses.addVideo({ ...values, chapter }, written), { done: texts.added });
+      if (!edited)
+        return lessonContent.save(courses.addVideo({ ...values, chapter }, written), { successText: texts.added });
       const { changed, seen } = written;
       return lessonContent.save(courses.changeVideo({ ...values, chapterVideo: edited.id, changed, seen }), {
-        done: texts.updated,
-        failed() {
+        successText: texts.updated,
+        onFailure() {
           // A colleague may have changed the video meanwhile. The form then takes over the newer values.
           const newer = lessonContent.value?.videos.find(({ id }) => id === edited.id);
           if (newer) takeNewer(newer, { topic: firstTopicId(newer.topics) });

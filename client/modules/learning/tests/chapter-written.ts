@@ -122,7 +122,7 @@ function change(test: WrittenChapterTest) {
     view: () => html`<div class="form">${form.fields(changeable)}</div>`,
     save: values =>
       lessonContent.save(chapterTests.changeTest({ ...fieldsToSend(values), test: key, ...changesOf(shownTest) }), {
-        failed() {
+        onFailure() {
           const newer = lessonContent.value?.tests.find(one => one.id === id);
           if (!newer || screenOnTop() !== screen) return;
           shownTest = newer as WrittenChapterTest;
