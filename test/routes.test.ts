@@ -28,18 +28,15 @@ test('an unsent message for one bus does not appear at another, and is sent to t
 
   await home.getByRole('button', { name: 'Options, Hill Road' }).click();
   await home.getByRole('button', { name: 'Add Student' }).click();
-  await home.getByRole('list', { name: 'Classes' }).getByRole('button').first().click();
-  const student = home.getByRole('checkbox').first();
-  // The box of each student is called "Bus, Meera Das".
-  const studentName = (await student.getAttribute('aria-label'))!.replace('Bus, ', '');
-  await student.click();
+  await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: '7 - B' }).click();
+  await home.getByRole('checkbox', { name: 'Bus, Meera Das' }).click();
   await home.getByRole('button', { name: 'Save' }).click();
   // Back from the students to the classes, and from there to the routes.
   await back();
   await back();
 
   const openMessage = async (route: RegExp) => {
-    await home.getByRole('list', { name: 'Routes' }).getByRole('button', { name: route }).first().click();
+    await home.getByRole('list', { name: 'Routes' }).getByRole('button', { name: route }).click();
     await home.getByRole('button', { name: 'Send SMS' }).click();
   };
   const message = home.getByLabel('Message');
@@ -50,7 +47,7 @@ test('an unsent message for one bus does not appear at another, and is sent to t
   await mohan.open('Mohan Lal');
   await openRoutes();
   await openMessage(/^Hill Road/);
-  await expect(home.getByText(`To ${studentName}`, { exact: true })).toBeVisible();
+  await expect(home.getByText('To Meera Das', { exact: true })).toBeVisible();
   await expect(message).toHaveValue('');
   // Back from the message to the travellers, and from there to the routes.
   await back();
