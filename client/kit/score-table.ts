@@ -19,7 +19,9 @@ const allowedScoresText = (pad: OpenPad) =>
   'maximum' in pad ? `Maximum marks is ${pad.maximum}` : `Possible: ${scoreKeys(pad).join(', ')}`;
 
 /** Whether a person can be marked as absent: with marks and grades, but not with ratings. */
-const allowsAbsent = (pad: Pad) => !isLocked(pad) && !('ratedAreas' in pad);
+const allowsAbsent = (pad: Pad): pad is OpenPad => !isLocked(pad) && !('ratedAreas' in pad);
+/** What to type for an absent person. Some institutes have a grade "A", which an "a" stands for there. */
+const absentWord = (pad: OpenPad) => (scoreOf('a', pad) ? 'abs' : 'a');
 
 function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTable) {
   const shown = scoreText(row, column);
@@ -64,4 +66,4 @@ export const scoreTable = (sheet: ScoreTable) => html`<div class="score-table"><
         ${sheet.columns.map((_, column) => html`<td>${cellOf(row, column, sheet)}</td>`)}
         ${sheet.sideColumns.map(({ cell }) => html`<td class="beside">${cell(row.id)}</td>`)}</tr>`,
     )}</tbody></table></div>
-  ${allowsAbsent(sheet.pad) ? html`<p class="score-hint">“a” stands for absent.</p>` : ''}`;
+  ${allowsAbsent(sheet.pad) ? html`<p class="score-hint">“${absentWord(sheet.pad)}” stands for absent.</p>` : ''}`;
