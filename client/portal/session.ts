@@ -11,8 +11,8 @@ import * as chrome from '../shell/chrome.ts';
 import { removeCookie, writeCookie } from './cookies.ts';
 import { portalServer } from './window.ts';
 
-/** Sends texts exactly as they were typed: markup would change the characters of a password. */
-const passwordPolicy = { ...policies.module, markup: false };
+/** Sends texts exactly as they were typed: escaping would change the characters of a password. */
+const passwordPolicy = { ...policies.module, escapesHtml: false };
 export const signIn = connect(portalSignIn, createRemote(portalServer, passwordPolicy, chrome, connection));
 export const portal = connect(portalService, createRemote(portalServer, policies.module, chrome, connection));
 

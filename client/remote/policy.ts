@@ -6,12 +6,12 @@ export interface Policy {
   /** Whether the browser sends the server's cookies. */
   credentials: boolean;
   /** Whether texts are sent and received as escaped HTML: "A &amp; B". */
-  markup: boolean;
+  escapesHtml: boolean;
   /** Whether a call fails at once, with a message, while the server can't be reached. */
   tellsOffline: boolean;
   /** Whether a writing call is refused when the same call was made less than two seconds ago, as after a double tap. */
   refusesRepeats: boolean;
-  /** Where the progress bar runs. With "page" it is under the heading, or at the top of a page that has no heading. */
+  /** Where the progress bar runs: always below the heading, or with "page" at the top of pages that have no heading. */
   bar: 'heading' | 'page' | 'none';
   /** Milliseconds after which a call has failed. */
   timeout: number;
@@ -20,7 +20,7 @@ export interface Policy {
 const module: Policy = {
   server: 'box_server',
   credentials: true,
-  markup: true,
+  escapesHtml: true,
   tellsOffline: true,
   refusesRepeats: true,
   bar: 'page',
@@ -29,15 +29,15 @@ const module: Policy = {
 
 export const policies = {
   module,
-  shell: { ...module, server: 'account', markup: false, refusesRepeats: false, bar: 'heading', timeout: 180_000 },
+  shell: { ...module, server: 'account', escapesHtml: false, refusesRepeats: false, bar: 'heading', timeout: 180_000 },
   start: {
     ...module,
     server: 'account',
     credentials: false,
-    markup: false,
+    escapesHtml: false,
     tellsOffline: false,
     refusesRepeats: false,
     bar: 'none',
   },
-  website: { ...module, server: 'website', markup: false },
+  website: { ...module, server: 'website', escapesHtml: false },
 } satisfies Record<string, Policy>;

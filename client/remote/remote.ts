@@ -85,9 +85,9 @@ function pendingCall({ json }: Write, calls: readonly WireCall[], { effect, entr
 }
 
 export function createRemote(server: string, policy: Policy, surroundings: Surroundings, connection: Connection) {
-  const texts = textsThatTravel(policy.markup);
-  /** Stands for an argument or a reply that is undefined. Pages whose texts travel as markup expect an empty text. */
-  const missing = policy.markup ? '' : null;
+  const texts = textsThatTravel(policy.escapesHtml);
+  /** Stands for an argument or a reply that is undefined. Pages whose texts travel as escaped HTML expect an empty text. */
+  const missing = policy.escapesHtml ? '' : null;
   const { post, openSession } = createPost(server, policy);
   const repeatCheck = createRepeatCheck();
 

@@ -24,10 +24,10 @@ function routeBack() {
   // Each of these functions returns whether it had something to close.
   if (closeGallery() || (WEB && closeDocument()) || stopLoading() || closeLogOutQuestion()) return;
   if (view.inModules && menu.active) return closeInModule();
-  if (view.askExit) return closeExitQuestion();
+  if (view.isAskingToExit) return closeExitQuestion();
   // The last step of a sign-in, choosing a PIN, can't be left: the number would have no PIN.
   if (goBack() || view.screen === 'newPin') return;
-  view.askExit = true;
+  view.isAskingToExit = true;
   void drawn().then(() => document.querySelector<HTMLElement>('#above .answers button')?.focus());
 }
 function closeInModule() {
@@ -38,12 +38,12 @@ function closeInModule() {
   else openAccountList();
 }
 function closeExitQuestion() {
-  view.askExit = false;
+  view.isAskingToExit = false;
   void focusScreen();
 }
 
 export const exitQuestion = () => html`
-  <div class="layer box" ?hidden=${!view.askExit}>
+  <div class="layer box" ?hidden=${!view.isAskingToExit}>
     <div class="panel" role="dialog" aria-modal="true" aria-label="Exit">
       <p class="ask">Do you want to exit ?</p>
       <div class="answers"><button class="main soft" @click=${closeExitQuestion}>No</button>

@@ -77,7 +77,8 @@ replaceStoredList(home!, () =>
 );
 mount(above!, () => {
   // While a question is open, nothing below it can be tapped or reached by keyboard.
-  const isQuestionOpen = view.askExit || view.isLoggingOut || isAskingToLogOut() || databaseState.isInOtherWindow;
+  const isQuestionOpen =
+    view.isAskingToExit || view.isLoggingOut || isAskingToLogOut() || databaseState.isInOtherWindow;
   frames!.inert = isQuestionOpen;
   home!.inert = isQuestionOpen;
   return html`${chrome()}${exitQuestion()}${logOutQuestion()}${databaseState.isInOtherWindow ? otherWindowQuestion() : ''}`;

@@ -34,6 +34,7 @@ export function acceptPerson({ people: sentPeople, accounts: sentAccounts, fileS
   if (!sentPeople || !number) return false;
   people.persons = [...people.persons.filter(({ phone }) => phone !== number), ...sentPeople];
   keepPeople(people.persons);
+  // The database's tables are only for separately installed pages. They list only who is signed in.
   saveRows(shellUsers, sentPeople);
   // Without a list the known accounts stay. An empty list means that no account is left.
   if (sentAccounts) {

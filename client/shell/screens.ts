@@ -13,7 +13,7 @@ export const view = store({
   /** The modules are on view, and none of these screens. */
   inModules: false,
   /** The question whether to exit the app is on view. */
-  askExit: false,
+  isAskingToExit: false,
   /** True during a Log Out, when nothing new may start. */
   isLoggingOut: false,
 });

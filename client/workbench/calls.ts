@@ -27,10 +27,10 @@ const { module, start } = policies;
 const policyRows: PolicyRow[] = [
   ...Object.entries(policies).map(([name, policy]) => ({ name, policy })),
   // The policies that only this screen tries.
-  { name: 'texts without markup', policy: { ...module, markup: false } },
+  { name: 'texts without markup', policy: { ...module, escapesHtml: false } },
   {
     name: 'without cookies',
-    policy: { ...module, credentials: false, markup: false, refusesRepeats: false, bar: 'heading' },
+    policy: { ...module, credentials: false, escapesHtml: false, refusesRepeats: false, bar: 'heading' },
     showsFailure: true,
   },
   { name: 'own server', policy: start, server: '', showsFailure: true },
@@ -66,7 +66,7 @@ export const showCalls = () =>
         Page: ({ name }) => name,
         Server: ({ policy, server }) => (server === '' ? 'its own' : policy.server),
         Cookies: ({ policy }) => yesOrNo(policy.credentials),
-        'Texts as markup': ({ policy }) => yesOrNo(policy.markup),
+        'Texts as markup': ({ policy }) => yesOrNo(policy.escapesHtml),
         'Tells when offline': ({ policy }) => yesOrNo(policy.tellsOffline),
         'Refuses repeats': ({ policy }) => yesOrNo(policy.refusesRepeats),
         'Progress bar': ({ policy }) => policy.bar,

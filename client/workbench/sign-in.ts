@@ -16,7 +16,7 @@ export async function signIn() {
   if (!answer.ok) return say('ORVELLIUM_TEST_ACCOUNT names no account.');
   const [user, password] = await answer.json();
   // The portal signs in like a module's page, but passwords are sent as they were typed and not escaped.
-  const remote = createRemote(portalAddress, { ...policies.module, markup: false }, chrome, connection);
+  const remote = createRemote(portalAddress, { ...policies.module, escapesHtml: false }, chrome, connection);
   const session = await ask(connect(portalSignIn, remote).signIn({ user, password }), { coversPage: true });
   if (!session) return undefined;
   writeCookie('ovUserLoginKey', session.key);

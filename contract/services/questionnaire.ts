@@ -5,13 +5,14 @@
 import { orgTypes } from '../records.ts';
 import { reads, service, sets } from '../service.ts';
 
-export const questionNames = ['q1', 'q2', 'q3', 'q4', 'q5', 'q6', 'q7', 'q8', 'q9', 'q10'] as const;
-const questions = 'q1 q2 q3 q4 q5 q6 q7 q8 q9 q10';
+export const questionIds = ['q1', 'q2', 'q3', 'q4', 'q5', 'q6', 'q7', 'q8', 'q9', 'q10'] as const;
+/** The same ids in one text. It is written out, because the types of the calls are made from it. */
+const questionColumns = 'q1 q2 q3 q4 q5 q6 q7 q8 q9 q10';
 export const questionnaireService = service(
   'dwrCoachingOVService',
   {
-    questions: reads('getFdbckQues', 'admin', '$bid $otype', { questions: `schRes: ${questions}` }),
-    saveQuestions: sets('addFdbckQues', 'admin', `$bid $otype ${questions}`),
+    questions: reads('getFdbckQues', 'admin', '$bid $otype', { questions: `schRes: ${questionColumns}` }),
+    saveQuestions: sets('addFdbckQues', 'admin', `$bid $otype ${questionColumns}`),
   },
   { onlyFor: orgTypes.coaching },
 );

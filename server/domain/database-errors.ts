@@ -20,7 +20,7 @@ interface ErrorReport {
 export function keepError(report: ErrorReport) {
   store.run(
     `insert into database_error(time, phone, "user", error, statement, frame, device)
-     values (@time, @phone, @user, @error, @statement, @frame, @device)`,
+     values (:time, :phone, :user, :error, :statement, :frame, :device)`,
     { time: now(), ...report },
   );
   // Anybody can send reports, so the oldest are deleted before they fill the disk.

@@ -27,9 +27,9 @@ export interface Owing {
 }
 /** The academic session of an enrolment `e`, " (2025-26)", or an empty text if it is the running one. */
 const otherYearSql = `coalesce((select ' (' || name || ')' from academic_session
-  where id = e.academic_session and id <> (select id from running_session where branch = @branch)), '')`;
+  where id = e.academic_session and id <> (select id from running_session where branch = :branch)), '')`;
 /**
- * Selects the students of @branch with their balances. A query that uses it has to join an enrolment `e`. The column
+ * Selects the students of :branch with their balances. A query that uses it has to join an enrolment `e`. The column
  * `ended` is true for students who have left the place of this enrolment, or the institute. The subquery `student` is
  * there for `owedSql`, which needs a column `account`.
  */
@@ -38,7 +38,7 @@ const studentsSql = `
     p.phone || coalesce(',' || d.other, '') phones,
     coalesce(c.name || ${otherYearSql} || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
-  from (select id account from account where branch = @branch and role = '${roles.student}') student
+  from (select id account from account where branch = :branch and role = '${roles.student}') student
     join account a on a.id = student.account join person p on p.id = a.person left join details d on d.account = a.id`;
 /** Joins the class `c` and the section `s` of the enrolment, whose names `studentsSql` selects. */
 const joinPlaceSql = 'left join class c on c.id = e.class left join section s on s.id = e.section';
@@ -55,7 +55,7 @@ export const balancesIn = (
   store.all<Owing>(
     `select * from (
        ${studentsSql} join enrolment e on e.account = a.id ${joinPlaceSql}
-       where e.class = @class and e.section is @section and ${notPromotedBySql('@session')}) listed
+       where e.class = :class and e.section is :section and ${notPromotedBySql(':session')}) listed
      where not ended or balance <> 0 order by ended, lower(name)`,
     { branch, class: classId, section, session: session?.id ?? null },
   );

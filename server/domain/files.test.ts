@@ -67,6 +67,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
 });
 
 test('the database notes which record uses which file, in every table that names some', {
+  // The test reads `sqlite_master`, which only SQLite has.
   skip: !!settings.database,
 }, async () => {
   await openDemo();

@@ -278,7 +278,7 @@ function findUnchangedParts(institute: Institute, lastFile: Institute | undefine
   const fields = fieldsByPart(institute);
   return allParts.filter(part => toJson(fieldsBefore[part]) === toJson(fields[part]));
 }
-/** SQL for the id of an institute's running academic session. `organisation` is a column or parameter, as "@id". */
+/** SQL for the id of an institute's running academic session. `organisation` is a column or parameter, as ":id". */
 const runningSessionSql = (organisation: string) =>
   `(select r.id from running_session r join branch b on b.id = r.branch
     where b.organisation = ${organisation} and b.head = 1)`;
@@ -296,7 +296,7 @@ export function applyInstitute(text: string, only: readonly Part[] = allParts, {
     for (const part of only) parts[part](institute, { ...inWork, isUnchanged: unchangedParts.includes(part) });
     reportMissingRecords(institute, inWork);
     store.run(
-      `insert into institute_file(organisation, text, session) values (@id, @text, ${runningSessionSql('@id')})
+      `insert into institute_file(organisation, text, session) values (:id, :text, ${runningSessionSql(':id')})
        on conflict(organisation) do update set text = excluded.text, session = excluded.session`,
       { id: institute.number.value, text },
     );

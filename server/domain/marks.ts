@@ -107,8 +107,8 @@ export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly 
 
 /** The students of a student's class and section, in the same branch: several branches can have the same class. */
 const classmatesSql = `select e.account from enrolment e join account a on a.id = e.account
-  where e.class = @class and e.section is @section and e.ended = 0
-    and a.branch = (select branch from account where id = @id)`;
+  where e.class = :class and e.section is :section and e.ended = 0
+    and a.branch = (select branch from account where id = :id)`;
 
 export const publishedExams = ({ class: classId }: Pupil) =>
   store.all<TermExam>(`${examsSql} where exam.class = ? and exam.published = 1 order by exam.id desc`, classId);
@@ -121,9 +121,9 @@ export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
     `select s.id, s.name, s.graded, own.marks, coalesce(own.absent, 0) absent, term_maximum.maximum,
        max(m.marks) highest
      from mark m join subject s on s.id = m.subject
-       left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = @id
+       left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = :id
        left join term_maximum on term_maximum.exam = m.exam and term_maximum.subject = m.subject
-     where m.exam = @exam and (m.marks is not null or m.absent = 1) and m.account in (${classmatesSql})
+     where m.exam = :exam and (m.marks is not null or m.absent = 1) and m.account in (${classmatesSql})
      group by s.id, own.marks, own.absent, term_maximum.maximum order by s.graded, s.name`,
     { ...pupil, exam: exam.id },
   );
@@ -134,7 +134,7 @@ export const bestSums = (exam: TermExam, pupil: Pupil) =>
        select coalesce(sum(m.marks) filter (where s.graded = 0), 0) marks,
          coalesce(sum(m.marks) filter (where s.graded = 1), 0) points
        from mark m join subject s on s.id = m.subject
-       where m.exam = @exam and m.account in (${classmatesSql}) group by m.account) sums`,
+       where m.exam = :exam and m.account in (${classmatesSql}) group by m.account) sums`,
     { ...pupil, exam: exam.id },
   )!;
 /**

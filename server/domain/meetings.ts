@@ -24,7 +24,7 @@ export const chosenAreas = (session: number) =>
 export const areasOf = ({ head }: Pick<Caller, 'head'>) =>
   store.all<Row<'id name'>>(
     `select id, name from rating_area
-     where branch = @head or (branch is null and not exists (select 1 from rating_area where branch = @head))
+     where branch = :head or (branch is null and not exists (select 1 from rating_area where branch = :head))
      order by id`,
     { head },
   );

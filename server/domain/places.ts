@@ -57,7 +57,7 @@ export const notPromotedBySql = (session: string) => `not exists (
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(
     `select section from enrolment
-     where id = ${newestEnrolmentSql('cast(@account as integer)')} and academic_session is null`,
+     where id = ${newestEnrolmentSql('cast(:account as integer)')} and academic_session is null`,
     { account },
   )?.section ?? null;
 
@@ -125,16 +125,16 @@ const placesSql = `
   select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,
     s.name, c.name className, c.position
   from (
-    select id class, null section from class where branch = @head
-    union all select class, id from section where branch = @branch) p
+    select id class, null section from class where branch = :head
+    union all select class, id from section where branch = :branch) p
     join class c on c.id = p.class left join section s on s.id = p.section
-  where c.branch = @head and (p.section is not null
-    or not exists (select 1 from section where class = c.id and branch = @branch)
+  where c.branch = :head and (p.section is not null
+    or not exists (select 1 from section where class = c.id and branch = :branch)
     or exists (select 1 from enrolment e join account a on a.id = e.account
-      where e.class = c.id and e.section is null and a.branch = @branch))`;
+      where e.class = c.id and e.section is null and a.branch = :branch))`;
 
 export const placeOf = ({ branch, head }: Pick<Caller, 'branch' | 'head'>, id: string) =>
-  store.one<Place>(`select * from (${placesSql}) p where id = @id`, { branch, head, id });
+  store.one<Place>(`select * from (${placesSql}) p where id = :id`, { branch, head, id });
 
 /** The places of an academic session in their order, with the number of their students. */
 export const placesOf = ({ branch, head, type }: Caller, session: AcademicSession | undefined) =>
@@ -142,8 +142,8 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
     `select p.*, (
        select count(*) from enrolment e join account a on a.id = e.account
        where e.class = p.class and e.section is p.section and e.ended = 0
-         and a.active = 1 and a.branch = @branch) students
-     from (${placesSql}) p where p.session is @session order by p.position, p.class, p.name`,
+         and a.active = 1 and a.branch = :branch) students
+     from (${placesSql}) p where p.session is :session order by p.position, p.class, p.name`,
     { branch, head, session: type === orgTypes.school ? (session?.id ?? null) : null },
   );
 

@@ -30,20 +30,20 @@ export interface BranchPerson {
 const branchPeopleSql = `
   select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
     c.name || coalesce((
-      select ' (' || name || ')' from academic_session where id = e.session and id <> @session), '') className,
+      select ' (' || name || ')' from academic_session where id = e.session and id <> :session), '') className,
     s.name sectionName
   from account a join person p on p.id = a.person left join details d on d.account = a.id
     left join (select account, class, section, academic_session session from enrolment
-      where academic_session is @session and ended = 0 union all ${leftBehindSql}) e on e.account = a.id
+      where academic_session is :session and ended = 0 union all ${leftBehindSql}) e on e.account = a.id
     left join class c on c.id = e.class left join section s on s.id = e.section
-  where a.branch = @branch and a.active = 1 and a.role <> '${roles.hidden}'
+  where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}'
     and (a.role <> '${roles.student}' or e.account is not null)`;
 
 /** People whose name contains the text. Names that begin with it come first, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
   store.all<BranchPerson>(
-    `select * from (${branchPeopleSql}) people where lower(name) like lower(@contains) escape '\\'
-     order by lower(name) like lower(@begins) escape '\\' desc, lower(name) like lower(@wordBegins) escape '\\' desc,
+    `select * from (${branchPeopleSql}) people where lower(name) like lower(:contains) escape '\\'
+     order by lower(name) like lower(:begins) escape '\\' desc, lower(name) like lower(:wordBegins) escape '\\' desc,
        lower(name), id
      limit ${searchLimit}`,
     { branch, session: session?.id ?? null, ...searchPatterns(text) },
@@ -57,8 +57,8 @@ function searchPatterns(text: string) {
 /** The other students with the same mobile number, who are mostly brothers and sisters. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
   store.all<BranchPerson>(
-    `select * from (${branchPeopleSql}) people where role = '${roles.student}' and id <> @id
-       and phone = (select phone from person where id = @person) order by lower(name)`,
+    `select * from (${branchPeopleSql}) people where role = '${roles.student}' and id <> :id
+       and phone = (select phone from person where id = :person) order by lower(name)`,
     { branch, id, person, session: session?.id ?? null },
   );
 

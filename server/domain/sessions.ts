@@ -145,8 +145,8 @@ export function showSession({ id }: AcademicSession, shown: Shown, changed: stri
   const staff = Number(shown === 'all' || shown === 'staff');
   const students = Number(shown === 'all' || shown === 'students');
   store.run(
-    `update academic_session set shown_to_staff = case @changed when 'students' then shown_to_staff else @staff end,
-       shown_to_students = case @changed when 'staff' then shown_to_students else @students end where id = @id`,
+    `update academic_session set shown_to_staff = case :changed when 'students' then shown_to_staff else :staff end,
+       shown_to_students = case :changed when 'staff' then shown_to_students else :students end where id = :id`,
     { changed, staff, students, id },
   );
 }

@@ -16,7 +16,7 @@ import { coachingHome, noneChosen } from '../../contract/services/home.ts';
 import { anyMode, ledgerService } from '../../contract/services/ledger.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
-import { questionNames, questionnaireService } from '../../contract/services/questionnaire.ts';
+import { questionIds, questionnaireService } from '../../contract/services/questionnaire.ts';
 import { accountsOf } from '../domain/accounts.ts';
 import { plusDays, today } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
@@ -444,10 +444,7 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
 test('a questionnaire keeps each question in its place', async () => {
   const service = omar().service(questionnaireService);
   /** An empty form, with a field for each question. */
-  const emptyForm = Object.fromEntries(questionNames.map(name => [name, ''])) as Record<
-    (typeof questionNames)[number],
-    string
-  >;
+  const emptyForm = Object.fromEntries(questionIds.map(id => [id, ''])) as Record<(typeof questionIds)[number], string>;
   const asked = { ...emptyForm, q1: 'Is the room warm?', q7: 'Was the test fair?' };
   await service.saveQuestions(asked);
   assert.deepEqual((await service.questions()).questions, [asked]);

@@ -22,7 +22,7 @@ serve(ledgerService, {
     rows: ledgerPage(caller, query).map(({ amount, fixed, ...booking }) => ({
       ...booking,
       amount: rupees(amount),
-      fixed: fixed || null,
+      fixed: fixed ? true : null,
     })),
   }),
 

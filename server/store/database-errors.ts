@@ -1,6 +1,6 @@
 /**
- * Errors of the local databases on phones, as the phones have reported them. `user` is the person's name, `frame` the
- * module whose page had the error, and `device` the phone's model and system.
+ * Errors of the local databases on phones, as the phones have reported them. `phone` and `user` are the person's
+ * number and name, `frame` is the module whose page had the error, and `device` the phone's model and system.
  */
 export const databaseErrors = `
 create table database_error(

@@ -7,7 +7,7 @@ const hues: Record<string, number> = { blueD: 255, green: 150, purple: 300, pink
  * The `style` that gives an element and everything in it a colour, "--hue:150". Parts with the class "tone" are drawn in
  * this colour.
  */
-export const colourOf = (name: string) => `--hue:${hues[name] ?? hues.blueD}`;
+export const colourStyle = (name: string) => `--hue:${hues[name] ?? hues.blueD}`;
 
 /** Gives the phone's status bar the colour of a subject while one of its screens is open. */
 export const colourStatusBar = (subjectColour: string) => tell('switchCover', subjectColour);

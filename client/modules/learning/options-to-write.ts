@@ -13,8 +13,7 @@ interface Options {
   /** The letter or number that is shown for the option at an index. */
   labelOf(index: number): string | number;
   placeholder?: string;
-  /** The index of the correct option. */
-  correct: number;
+  correctIndex: number;
   /** Marks the option at an index as the correct one. */
   choose(index: number): unknown;
   /** Called with all texts when one of them has changed. If `write` is undefined, the options can't be edited. */
@@ -28,7 +27,7 @@ interface Options {
  * Finds the first text that can't be saved as an option. If all can be saved, `index` is -1. The problem is shown below
  * all options, so it names the option: "Option B: ...".
  */
-export function wrongOption(texts: readonly string[], longest: number, labelOf: Options['labelOf']) {
+export function findInvalidOption(texts: readonly string[], longest: number, labelOf: Options['labelOf']) {
   const problems = texts.map(option => checkRule(option.trim(), text(1, longest)));
   const index = problems.findIndex(Boolean);
   return { index, problem: index < 0 ? undefined : `Option ${labelOf(index)}: ${problems[index]}` };
@@ -39,7 +38,7 @@ export const optionBoxes = () => [
   ...document.querySelectorAll<HTMLInputElement>('.screen:not(.covered) .options-to-write input'),
 ];
 
-export function optionsToWrite({ texts, labelOf, placeholder, correct, choose, write, remove, next }: Options) {
+export function optionsToWrite({ texts, labelOf, placeholder, correctIndex, choose, write, remove, next }: Options) {
   /** Enter moves to the next field, and in the last one adds the option. */
   const goToNext = (event: KeyboardEvent) => {
     if (event.key !== 'Enter') return;
@@ -51,7 +50,7 @@ export function optionsToWrite({ texts, labelOf, placeholder, correct, choose, w
   };
   const row = (text: string, index: number) => {
     const label = labelOf(index);
-    const isCorrect = index === correct;
+    const isCorrect = index === correctIndex;
     const change = (event: Event) =>
       write?.(texts.map((other, otherIndex) => (otherIndex === index ? typed(event) : other)));
     const deleteButton = () => html`<button type="button" class="tool" aria-label="Delete option ${label}"

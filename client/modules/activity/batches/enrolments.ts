@@ -42,8 +42,11 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
           unsavedName: `${name} in ${placeName(chosen)}`,
           form,
           async save(entered) {
-            const { first } = splitName(name);
-            const call = server.enrol({ ...toFees(entered), first, phone, batch: batchId, classId, student }, form);
+            const { first: firstName } = splitName(name);
+            const call = server.enrol(
+              { ...toFees(entered), first: firstName, phone, batch: batchId, classId, student },
+              form,
+            );
             const saved = await ask(call, { successText: texts.added });
             if (!saved) return false;
             const id = String(saved.id);

@@ -11,7 +11,7 @@ export type FeeLine = UnbilledFee;
 const paiseOf = ({ amount, type }: FeeLine) => signedPaise(amount) * (type === 'credit' ? -1 : 1);
 
 /** Adds a first line "Previous Balance" if the other lines alone don't add up to the outstanding fee. */
-export function withBalance(lines: readonly FeeLine[], owed: string): readonly FeeLine[] {
+export function withPreviousBalance(lines: readonly FeeLine[], owed: string): readonly FeeLine[] {
   const sumOfLines = lines.reduce((sum, line) => sum + paiseOf(line), 0);
   const balance = signedPaise(owed) - sumOfLines;
   if (!balance) return lines;
@@ -19,11 +19,11 @@ export function withBalance(lines: readonly FeeLine[], owed: string): readonly F
   return [{ name: 'Previous Balance', day: '', amount: rupees(Math.abs(balance)), type }, ...lines];
 }
 export function feeLineTable(lines: readonly FeeLine[], owed: string) {
-  const all = withBalance(lines, owed);
-  if (!all.length) return html`<p class="none">No unbilled transactions</p>`;
+  const allLines = withPreviousBalance(lines, owed);
+  if (!allLines.length) return html`<p class="none">No unbilled transactions</p>`;
   return html`<table>
     <thead><tr>${['Component Name', 'Amount', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
-    <tbody>${all.map(
+    <tbody>${allLines.map(
       line => html`<tr><td>${line.name}<br><small>${dateText(line.day)}</small></td><td>${amount(line.amount)}</td>
         <td>${line.type === 'credit' ? 'Credit' : 'Debit'}</td></tr>`,
     )}</tbody></table>`;

@@ -4,7 +4,7 @@
  * `cGetFdbckQues`.
  */
 import { text } from '../../../../contract/rules.ts';
-import { questionNames, questionnaireService } from '../../../../contract/services/questionnaire.ts';
+import { questionIds, questionnaireService } from '../../../../contract/services/questionnaire.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -15,7 +15,7 @@ import type { CallOptions } from '../../../remote/remote.ts';
 const server = serviceOf(questionnaireService);
 
 /** A question keeps its id, as "q3", also when an earlier question is deleted. */
-type QuestionId = (typeof questionNames)[number];
+type QuestionId = (typeof questionIds)[number];
 interface Question {
   id: QuestionId;
   name: string;
@@ -48,7 +48,7 @@ export async function showQuestionnaire() {
     rule: text(1, 100),
     add(name, writtenIn) {
       const findFreeId = (allTexts: QuestionTexts) => {
-        const freeId = questionNames.find(id => !allTexts[id]);
+        const freeId = questionIds.find(id => !allTexts[id]);
         if (!freeId) say('There are ten questions already');
         return freeId;
       };
@@ -60,7 +60,7 @@ export async function showQuestionnaire() {
   });
   const load = async () => {
     const allTexts = await loadTexts();
-    return allTexts && questionNames.map(id => ({ id, name: allTexts[id] })).filter(({ name }) => name);
+    return allTexts && questionIds.map(id => ({ id, name: allTexts[id] })).filter(({ name }) => name);
   };
   if (await questions.load(load)) go({ title: 'Feedback', hidesMenu: true, view: questions.view });
 }

@@ -5,12 +5,12 @@ import { askSure, showMenu } from '../../../kit/screens.ts';
 import { changePromotion } from './form.ts';
 import { changeInList, removeFromList, saveOrReload, server } from './records.ts';
 
-async function publish({ id }: PromotionRow, published: boolean) {
+async function setPublished({ id }: PromotionRow, published: boolean) {
   if (await saveOrReload(server.publishPromotion({ promotion: id, published }), texts.updated))
     changeInList(id, { published });
 }
 export async function askToPublish(promotion: PromotionRow) {
-  if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, true);
+  if (await askSure(`Publish: ${promotion.heading}`)) await setPublished(promotion, true);
 }
 /** Deletes a promotion. Returns whether the server has done so. */
 async function remove({ id }: PromotionRow) {
@@ -26,7 +26,7 @@ export function showOptions(promotion: PromotionRow, afterDeleting: () => unknow
       {
         label: promotion.published ? 'Withdraw' : 'Publish',
         confirm: 'Are you sure ?',
-        run: () => publish(promotion, !promotion.published),
+        run: () => setPublished(promotion, !promotion.published),
       },
       {
         label: 'Delete',

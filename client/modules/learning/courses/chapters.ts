@@ -16,7 +16,7 @@ import { go } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { keepLists, readLists } from '../cache.ts';
-import { colourOf, colourStatusBar, countTexts, resetStatusBar } from '../colours.ts';
+import { colourStatusBar, colourStyle, countTexts, resetStatusBar } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { createCachedReading } from '../reading.ts';
 import { createTabs } from '../tabs.ts';
@@ -179,7 +179,7 @@ export async function openSubject(subject: Subject) {
       purpose: isStudent ? undefined : subject.name,
       hidesMenu: !isStudent,
       view: () =>
-        html`<div class="coloured" style=${colourOf(subject.colour)}>${tabs.view({
+        html`<div class="coloured" style=${colourStyle(subject.colour)}>${tabs.view({
           subject,
           // The form of a test calls `reload` and then needs the newest tests.
           get tests() {

@@ -9,7 +9,7 @@ import type { Chapter, Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { go, type Screen, titleView } from '../../../kit/screens.ts';
-import { colourOf } from '../colours.ts';
+import { colourStyle } from '../colours.ts';
 import { createTabs } from '../tabs.ts';
 import { isTopic, lessonContent, lessonIdOfTopic, type OpenLesson, readLesson } from './open-lesson.ts';
 
@@ -63,7 +63,7 @@ const screen: Screen = {
       isStudent ? '' : html`<button class="word" @click=${addTopics}>Add Topic</button>`
     }`,
   view: () =>
-    html`<div class="coloured" style=${colourOf(state.lesson!.subject.colour)}>${tabs.view({
+    html`<div class="coloured" style=${colourStyle(state.lesson!.subject.colour)}>${tabs.view({
       ...state.lesson!,
       reply: lessonContent.value,
     })}</div>`,

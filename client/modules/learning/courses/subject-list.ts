@@ -10,7 +10,7 @@ import { rowOpener } from '../../../kit/reopen.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { select } from '../../../kit/select.ts';
 import type { Written } from '../../../remote/client.ts';
-import { colourOf, countTexts } from '../colours.ts';
+import { colourStyle, countTexts } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { managesCourses } from '../rights.ts';
 import { courses } from './server.ts';
@@ -71,7 +71,7 @@ const readNames = (list: string) => list.split(',').filter(Boolean).map(unescape
 
 const tile = (
   subject: Subject,
-) => html`<li><button class="tone" style=${colourOf(subject.colour)} @click=${() => open(subject)}>
+) => html`<li><button class="tone" style=${colourStyle(subject.colour)} @click=${() => open(subject)}>
   ${icon('book')}<b>${subject.name}</b>${subject.classes ? html`<small>(${subject.classes})</small>` : ''}</button></li>`;
 
 const authorTags = (authors: string) =>
@@ -80,7 +80,7 @@ const row = (subject: Subject) => {
   const { name, colour, classes, authors } = subject;
   const counts = countsOf(subject);
   return html`<li class="record wide"><button class="row" @click=${() => open(subject)}>
-    <span class="kind tone" style=${colourOf(colour)}>${icon('book')}</span>
+    <span class="kind tone" style=${colourStyle(colour)}>${icon('book')}</span>
     <span class="text"><b>${name}</b>
       ${counts ? html`<small>${counts}</small>` : ''}
       <small>${classes ? `Class - ${readNames(classes).join(', ')}` : 'No class studies it yet'}</small>

@@ -7,7 +7,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { go } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
-import { colourOf } from '../colours.ts';
+import { colourStyle } from '../colours.ts';
 import { createCachedReading } from '../reading.ts';
 import { courses } from './server.ts';
 
@@ -38,7 +38,7 @@ export function showTopicList(
     title,
     afterLeaving,
     hidesMenu: !isStudent,
-    view: () => html`<div class="coloured" style=${colourOf(colour)}>
+    view: () => html`<div class="coloured" style=${colourStyle(colour)}>
       ${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
       ${topics.view(list => {
         const shown = list.filter(({ name }) => nameContains(name, state.search));

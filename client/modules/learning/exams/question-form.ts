@@ -23,7 +23,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go } from '../../../kit/screens.ts';
 import { type Option, optionsFromLabels, optionsOf } from '../../../kit/select.ts';
-import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
+import { findInvalidOption, optionBoxes, optionsToWrite } from '../options-to-write.ts';
 import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
 import { exams } from './staff.ts';
@@ -113,8 +113,8 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
       label: 'Options',
       initialValue: emptyOptions,
       isShown: isObjective,
-      check: () => firstWrongOption().problem,
-      focus: () => optionBoxes()[firstWrongOption().index]?.focus(),
+      check: () => firstInvalidOption().problem,
+      focus: () => optionBoxes()[firstInvalidOption().index]?.focus(),
     },
     {
       name: 'correct',
@@ -133,7 +133,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
   ]);
 
   const options = (): string[] => JSON.parse(form.values.options || emptyOptions);
-  const firstWrongOption = () => wrongOption(options(), limits.option, letter);
+  const firstInvalidOption = () => findInvalidOption(options(), limits.option, letter);
   const writeOptions = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
   function addOption() {
     const text = form.values.more.trim();
@@ -154,7 +154,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
       ${optionsToWrite({
         texts: options(),
         labelOf: letter,
-        correct: Number(form.values.correct),
+        correctIndex: Number(form.values.correct),
         choose: index => form.write('correct', String(index)),
         write: writeOptions,
         remove: removeOption,

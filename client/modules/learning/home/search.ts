@@ -8,7 +8,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { typed } from '../../../kit/typed.ts';
 import { type Hit, keepVisit, searchCache, type Visit } from '../cache.ts';
-import { colourOf, colourStatusBar, resetStatusBar } from '../colours.ts';
+import { colourStatusBar, colourStyle, resetStatusBar } from '../colours.ts';
 import { courses } from '../courses/server.ts';
 import { lastSubject } from '../courses/subject-list.ts';
 
@@ -86,7 +86,7 @@ const hitList = (label: string, hits: readonly Hit[], open: (hit: Hit) => unknow
   hits.length
     ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${hits.map(
         hit => html`<li><button class="row" @click=${() => open(hit)}>
-          <span class="kind tone" style=${colourOf(hit.colour)}>${icon('book')}</span>
+          <span class="kind tone" style=${colourStyle(hit.colour)}>${icon('book')}</span>
           <span class="text"><b>${hit.name}</b></span>${icon('next')}</button></li>`,
       )}</ul>`
     : '';

@@ -30,7 +30,7 @@ const state = store({ topics: {} as Readonly<Record<string, string>> });
 /**
  * Saves a question and returns whether that worked. The lesson then loads again, so that its list shows the question.
  */
-export async function addQuestion(
+export async function saveQuestion(
   { key: lesson, subject }: OpenLesson,
   text: string,
   writtenIn: Written,
@@ -69,13 +69,13 @@ function topicChoice(lesson: OpenLesson) {
 /** The name of the lesson that shows all topics of a chapter. Students can ask only in the lesson of a single topic. */
 const allTopics = 'View All Topics';
 /** Opens the screen, with the draft that was begun there before. */
-export function askQuestion(lesson: OpenLesson) {
+export function openQuestionForm(lesson: OpenLesson) {
   if (isStudent && lesson.name === allTopics) return say('Go via Topic to ask a Question');
   const composer = composerFor(`question ${lesson.id}`, settings);
   async function save() {
     if (!(await composer.isReady())) return;
     const text = composer.text.trim();
-    const isSaved = await addQuestion(lesson, text, composer, composer.filesText(), chosenTopicKeys(lesson));
+    const isSaved = await saveQuestion(lesson, text, composer, composer.filesText(), chosenTopicKeys(lesson));
     if (!isSaved) return;
     composer.reset();
     await closeScreen(screen);

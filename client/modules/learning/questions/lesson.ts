@@ -5,7 +5,7 @@ import { limits } from '../../../../contract/services/questions.ts';
 import { isAdmin, isStudent } from '../../../frame/session.ts';
 import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { mayAsk } from '../courses/subjects.ts';
-import { addQuestion, askQuestion } from './ask.ts';
+import { openQuestionForm, saveQuestion } from './ask.ts';
 import { oneLineForm } from './line.ts';
 import { showOptions } from './manage.ts';
 import { questionList } from './rows.ts';
@@ -19,7 +19,7 @@ const quickQuestionForm = (lesson: OpenLesson) =>
     button: 'Send question',
     rule: text(limits.quickQuestion.minLength, limits.quickQuestion.maxLength),
     ignoresBlanks: true,
-    send: (text, writtenIn) => addQuestion(lesson, text, writtenIn),
+    send: (text, writtenIn) => saveQuestion(lesson, text, writtenIn),
   });
 
 const isTeacher = !isStudent && !isAdmin;
@@ -32,7 +32,7 @@ export const questionsView = (lesson: OpenLesson) =>
     return html`
       ${
         mayAsk()
-          ? html`<div class="asking"><button class="main soft" @click=${() => askQuestion(lesson)}>Ask Question</button></div>`
+          ? html`<div class="asking"><button class="main soft" @click=${() => openQuestionForm(lesson)}>Ask Question</button></div>`
           : ''
       }
       ${questionList(

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { limits, noOption, type Test, type TestQuestion } from '../../../../contract/services/tests.ts';
 import { createForm } from '../../../kit/form.ts';
-import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
+import { findInvalidOption, optionBoxes, optionsToWrite } from '../options-to-write.ts';
 import { isScheduled } from './facts.ts';
 
 /** Questions and options are numbered from 1. */
@@ -27,8 +27,8 @@ export function createQuestionForm(test: Test) {
       name: 'options',
       label: 'Options',
       toText: texts => (JSON.parse(texts) as string[]).join(' / '),
-      check: () => findWrongOption().problem,
-      focus: () => optionBoxes()[findWrongOption().index]?.focus(),
+      check: () => firstInvalidOption().problem,
+      focus: () => optionBoxes()[firstInvalidOption().index]?.focus(),
     },
     {
       name: 'correct',
@@ -42,7 +42,7 @@ export function createQuestionForm(test: Test) {
     const texts = JSON.parse(form.values.options || '[]') as string[];
     return Array.from({ length: test.options }, (_, index) => texts[index] ?? '');
   };
-  const findWrongOption = () => wrongOption(optionTexts(), limits.option, numberOf);
+  const firstInvalidOption = () => findInvalidOption(optionTexts(), limits.option, numberOf);
 
   return {
     form,
@@ -67,7 +67,7 @@ export function createQuestionForm(test: Test) {
         texts: optionTexts(),
         labelOf: numberOf,
         placeholder: 'Enter option here ...',
-        correct: Number(form.values.correct) - 1,
+        correctIndex: Number(form.values.correct) - 1,
         choose: index => form.write('correct', String(numberOf(index))),
         write: areTextsFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
       })}${form.notes(['options', 'correct'])}</div>`,

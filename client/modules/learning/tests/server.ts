@@ -1,4 +1,4 @@
-/** The server's methods for tests. */
+/** The server's methods for the tests that students take. */
 import { testService } from '../../../../contract/services/tests.ts';
 import { serviceOf } from '../../../frame/server.ts';
 
