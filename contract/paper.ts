@@ -84,10 +84,10 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
   /** The index of the letter that the next question of a stem gets, by the stem's id. */
   const nextLetters = new Map<string, number>();
   return questions.map(question => {
-    // The letters begin at "A" with each stem. They also begin with a question whose parent is "0", which is labelled
-    // "Q1A" itself. The server never sends one, but pages that were installed earlier would label it in this way.
-    const startsLetters = isStem(question) || question.parent === '0';
-    if (startsLetters) {
+    // A question with the parent "0" is its own stem, and is labelled "Q1A". The server never sends one, but pages that
+    // were installed earlier would label it in this way.
+    const isOwnStem = question.parent === '0';
+    if (isStem(question) || isOwnStem) {
       nextLetters.set(question.id, 0);
       number++;
     }
@@ -95,13 +95,13 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
       lastStem = { stem: question, number };
       return { question, label: `Q${number}`, stem: undefined };
     }
-    const parent = startsLetters ? question.id : question.parent;
-    const letterIndex = nextLetters.get(parent);
+    const stemId = isOwnStem ? question.id : question.parent;
+    const letterIndex = nextLetters.get(stemId);
     if (letterIndex === undefined) {
       number++;
       return { question, label: `Q${number}`, stem: undefined };
     }
-    nextLetters.set(parent, letterIndex + 1);
+    nextLetters.set(stemId, letterIndex + 1);
     // When "Q2" stands between the stem "Q1" and this question, this question is "Q2A" and is not drawn inside the stem.
     const stem = lastStem?.number === number ? lastStem.stem : undefined;
     return { question, label: `Q${number}${letter(letterIndex)}`, stem };

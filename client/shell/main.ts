@@ -23,7 +23,7 @@ import { offerFunctionsToModules } from './services.ts';
 import { openSignInScreen, signInMarkValue, signInScreens } from './signin.ts';
 import { updateModules } from './updates.ts';
 
-/** The versions of the app's package for Android that need no update. */
+/** The versions of the package for Android that need no update. iPhones store such a version too: see `shellAddress`. */
 const currentPackages = ['1.9'];
 
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
@@ -48,7 +48,7 @@ async function useHere() {
 
 // The service worker serves the installed app at "/" too. The window then takes the shell's own address.
 if (location.pathname === '/') history.replaceState(history.state, '', shellAddress);
-// A package from a store opens the app with its version in the address.
+// The app's address has the versions of its packages in the stores: "?android=1.9&ios=1.1".
 const parameters = new URLSearchParams(location.search);
 for (const platform of [keys.androidPackage, keys.iosPackage]) {
   const version = parameters.get(platform);

@@ -37,7 +37,7 @@ function muteAudio(mute: boolean) {
   for (const { o: player, u: name } of playing)
     attempt(() => player.setVolume(mute ? '0.0' : (volumes[name] ?? '0.3')));
 }
-device.onPause(muteAudio);
+device.onPause(isHidden => muteAudio(isHidden));
 
 /** The sound that the shell itself plays for a page. */
 let ownPlayer: HTMLAudioElement | undefined;

@@ -10,6 +10,7 @@ interface PastSms {
   /** How many SMS the branch could still send after that. */
   smsLeft: number;
 }
+/** The SMS are added from the oldest to the newest, because each sets how many the branch has left today. */
 export function addSms(branch: number, { text, daysAgo, recipients, smsLeft }: PastSms) {
   const time = now() - daysAgo * dayLength;
   store.addWithoutId('sms', { branch, time, text, used: recipients, balance: smsLeft });

@@ -3,6 +3,8 @@ import { watchFiles } from './files.ts';
 
 export const feed = `
 -- An id is never used twice, because a device asks for the items after the highest id that it has.
+-- "title" is the kind of news with the id of its record, if it has one: "Notice@34". Later news about this record
+-- replaces the item.
 create table feed_item(
   id integer primary key autoincrement, time integer not null, title text not null, text text not null,
   files text not null default '');

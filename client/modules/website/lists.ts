@@ -15,14 +15,14 @@ export const { show: showBranches } = recordSection('branch', {
   describe: ({ name, line1 }) => ({ title: name, note: line1 }),
 });
 
-const franchise = store({ files: null as string | null });
+const franchise = store({ picture: null as string | null });
 export const { show: showFranchise } = recordSection('detail', {
   title: 'Franchise',
   recordName: 'Detail',
   addTitle: 'Add Text',
   async read() {
     const { details, picture } = await server.franchise();
-    franchise.files = picture;
+    franchise.picture = picture;
     return details;
   },
   add: server.addDetail,
@@ -32,10 +32,10 @@ export const { show: showFranchise } = recordSection('detail', {
   viewAbove: () =>
     pictureButton({
       label: 'Picture',
-      files: franchise.files,
+      files: franchise.picture,
       savePicture: picture => server.saveFranchisePicture({ picture }),
-      onSaved: files => {
-        franchise.files = files;
+      onSaved: picture => {
+        franchise.picture = picture;
       },
     }),
 });

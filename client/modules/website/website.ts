@@ -65,11 +65,7 @@ const website = listScreen(
     { label: 'Home Slider', ticks: ['slide'], open: openSlider },
     { label: 'About Us', ticks: ['about', 'aim', 'mission', 'vision'], open: () => go(aboutUs) },
     { label: 'Why Us', ticks: ['message1', 'message2'], oneTickIsEnough: true, open: () => go(whyUs) },
-    {
-      label: 'Our Programms',
-      ticks: ['programme.content'],
-      open: showProgrammes,
-    },
+    { label: 'Our Programms', ticks: ['programme.content'], open: showProgrammes },
     { label: 'Admission', ticks: ['admission.content'], open: openAdmission },
     { label: 'Picture Gallery', ticks: ['album'], open: showGallery },
     { label: 'Features', ticks: ['feature'], open: showFeatures },

@@ -24,7 +24,6 @@ const server = serviceOf(counterService);
 export async function addTransaction(student: Student, balance: string, type: ChargeType = 'credit') {
   const reply = await ask(server.feeKinds(), { coversPage: true });
   if (!reply) return;
-  const { key, classId } = student;
   let seenBalance = balance;
   const form = createForm([
     {
@@ -53,7 +52,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
     { ...moneyDay, initialValue: schoolDay },
   ]);
-  form.openDraft(`transaction ${key}`);
+  form.openDraft(`transaction ${student.key}`);
   const adding = formScreen({
     title: 'Add Transaction',
     purpose: 'Debit is charged, Credit is taken off',
@@ -71,8 +70,8 @@ export async function addTransaction(student: Student, balance: string, type: Ch
           notes: [note],
           // The server makes no use of `none`, `billed` and `draft`, but the call has to send them.
           none: [],
-          student: key,
-          classId,
+          student: student.key,
+          classId: student.classId,
           billed: false,
           draft: true,
           seen: seenBalance,

@@ -8,12 +8,13 @@ import { showOverlay, titleView } from '../../../kit/screens.ts';
 export function play(video: string, title: string) {
   const takesFocus = true;
   // On a phone, a video that fills the screen would cover the Back button.
-  const allowed = WEB ? 'autoplay; encrypted-media; fullscreen' : 'autoplay; encrypted-media';
+  const fillsScreen = WEB;
+  const allowed = fillsScreen ? 'autoplay; encrypted-media; fullscreen' : 'autoplay; encrypted-media';
   const close = showOverlay(
     title,
     () => html`<header class="heading">
         ${backButton(() => close(), takesFocus)}${titleView(title)}</header>
-      <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerAddress(video, WEB)} allow=${allowed}
+      <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerAddress(video, fillsScreen)} allow=${allowed}
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
     { kind: 'window', ignoresTapsBeside: true },
   );

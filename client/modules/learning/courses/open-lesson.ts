@@ -106,7 +106,7 @@ async function readCache(id: string): Promise<Reply | undefined> {
 export const lessonContent = createCachedReading<Reply>('lesson');
 let openedKey = '';
 /** The key of the open chapter or topic. Calls that add a summary, file or video to the lesson send this key. */
-export const openLessonKey = () => openedKey;
+export const keyOfOpenLesson = () => openedKey;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   openedKey = key;
   return lessonContent.open({

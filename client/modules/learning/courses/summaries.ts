@@ -10,7 +10,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, isOnTop, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { addButton } from './add-button.ts';
-import { lessonContent, openLessonKey } from './open-lesson.ts';
+import { keyOfOpenLesson, lessonContent } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
 
@@ -23,7 +23,7 @@ const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic
 /** Opens the form for a new summary, or to change the given one. */
 function write(edited?: Summary) {
   // Only students open topics, so the lesson is a chapter here.
-  const chapter = openLessonKey();
+  const chapter = keyOfOpenLesson();
   const screen = formScreen({
     title: edited ? 'Edit Summary' : 'Add Summary',
     form,

@@ -7,13 +7,13 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { createNaming } from '../naming.ts';
-import { lessonContent, openLessonKey } from './open-lesson.ts';
+import { keyOfOpenLesson, lessonContent } from './open-lesson.ts';
 import { courses } from './server.ts';
 
 const state = store({ search: '' });
 const names = createNaming<Topic>({
   what: 'Topic',
-  add: (name, writtenIn) => lessonContent.save(courses.addTopic({ name, chapter: openLessonKey() }, writtenIn)),
+  add: (name, writtenIn) => lessonContent.save(courses.addTopic({ name, chapter: keyOfOpenLesson() }, writtenIn)),
   rename: ({ key }, name) => lessonContent.save(courses.renameTopic({ name, topic: key })),
   remove: ({ key }) => lessonContent.save(courses.deleteTopic({ topic: key })),
   showAll: () => {
@@ -45,6 +45,6 @@ const screen: Screen = {
 };
 export function showTopics() {
   state.search = '';
-  names.restoreTypedName(openLessonKey());
+  names.restoreTypedName(keyOfOpenLesson());
   go(screen);
 }

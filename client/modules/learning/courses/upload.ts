@@ -33,7 +33,7 @@ import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, isLeavingDuringSave, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { scrollToRowAddedBy } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
-import { lessonContent, openLessonKey } from './open-lesson.ts';
+import { keyOfOpenLesson, lessonContent } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { chosenTopicKeys, topicField } from './topic-field.ts';
 
@@ -81,12 +81,12 @@ function keepUnsaved() {
 function openUploads() {
   // If the person left the screen during a save, its files are still here. They are shown again, but only in the
   // chapter for which they were picked.
-  if (state.chapter !== openLessonKey()) state.uploads = [];
+  if (state.chapter !== keyOfOpenLesson()) state.uploads = [];
   if (hasUploads()) {
     go(screen);
     return;
   }
-  state.chapter = openLessonKey();
+  state.chapter = keyOfOpenLesson();
   form.openDraft(`${draftName(state.chapter)}, tagged`);
   const unsaved = readUnsaved(state.chapter);
   go(screen);
@@ -102,7 +102,7 @@ async function restoreUpload({ typed: name, ...draftFile }: UnsavedFile) {
 }
 /** A button that opens the files that were picked before the page was closed and are not saved yet. */
 export const unsavedUploadsButton = () => {
-  const count = isOnTop(screen) ? 0 : readUnsaved(openLessonKey()).length;
+  const count = isOnTop(screen) ? 0 : readUnsaved(keyOfOpenLesson()).length;
   if (!count) return '';
   const text = count === 1 ? '1 file waits to be saved' : `${count} files wait to be saved`;
   return html`<button class="main soft" @click=${openUploads}>${text}</button>`;

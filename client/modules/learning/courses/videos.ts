@@ -13,7 +13,7 @@ import { optionsButton, showMenu } from '../../../kit/screens.ts';
 import { addressOf, videoPicture } from '../../../kit/videos.ts';
 import { todayOrAgo } from '../questions/words.ts';
 import { addButton } from './add-button.ts';
-import { lessonContent, openLessonKey, type Video } from './open-lesson.ts';
+import { keyOfOpenLesson, lessonContent, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
 
@@ -24,7 +24,7 @@ function openInBrowser(event: Event) {
 }
 /** Opens the form for a new video, or to change the given one. */
 function openForm(edited?: Video) {
-  const chapter = openLessonKey();
+  const chapter = keyOfOpenLesson();
   linkVideo({
     edited,
     age: edited && ageText(edited),
