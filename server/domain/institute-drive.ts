@@ -24,9 +24,10 @@ export function saveDriveFolders({ branches }: Institute, { id, report, isUnchan
         branch,
         folder.name,
       )?.id;
-      // The last file had the folder already, so the office has renamed or deleted it in the app.
+      // The last file had the folder already, so the office has renamed it in the app, or made it private.
       if (!storedFolder && foldersBefore.some(before => before.name === folder.name)) {
-        if (!isUnchanged) report.push(`The folder ${folder.name} of ${name} was renamed or deleted in the app.`);
+        if (!isUnchanged)
+          report.push(`The folder ${folder.name} of ${name} was renamed in the app or made private there.`);
         continue;
       }
       if (!storedFolder) report.push(`${name} has the folder ${folder.name}.`);

@@ -245,7 +245,7 @@ test('folders and polls stay as the office has them when the file gets others', 
   );
   assert.deepEqual(folders(), [...before.folders, { name: 'Plans' }]);
   assert.deepEqual(openPolls(), before.polls);
-  assert.ok(report.includes('The folder Staff room of Main was renamed or deleted in the app.'));
+  assert.ok(report.includes('The folder Staff room of Main was renamed in the app or made private there.'));
   // Without the poll in the file, it is closed under the new name of its class too.
   applyInstitute(greenfield.replace(/polls:[\s\S]*/, ''));
   assert.deepEqual(openPolls(), []);
