@@ -17,7 +17,7 @@ import { remindOfEnquiries } from './domain/enquiries.ts';
 import { prepareFileFolders, removeNeverUsed } from './domain/files.ts';
 import { reapplyFilesAfterSessionChange } from './domain/institutes.ts';
 import { mailFeed } from './domain/mailings.ts';
-import { announceSessionChanges } from './domain/moves.ts';
+import { announceSessionsAtMidnight } from './domain/moves.ts';
 import { deliver } from './domain/outbox.ts';
 import { serveHealth } from './health.ts';
 import { log } from './log.ts';
@@ -128,7 +128,7 @@ function startTasks() {
     [removeNeverUsed, hour],
     [mailFeed, minute / 2],
     [deliver, minute / 2],
-    [announceSessionChanges, minute / 2],
+    [announceSessionsAtMidnight, minute / 2],
     [remindOfEnquiries, minute / 2],
   ] as const) {
     void runTask(task);

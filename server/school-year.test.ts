@@ -26,7 +26,7 @@ import { noCopy, sessionService } from '../contract/services/sessions.ts';
 import { suggestionBox, suggestionService } from '../contract/services/suggestions.ts';
 import { topicOf, topicsOf } from '../contract/topics.ts';
 import { momentOf, setClock, today } from './domain/clock.ts';
-import { announceSessionChanges } from './domain/moves.ts';
+import { announceSessionsAtMidnight } from './domain/moves.ts';
 import { readOutbox } from './domain/outbox.ts';
 import { notify, openStream } from './domain/push.ts';
 import { sessionByKey } from './domain/signin.ts';
@@ -398,10 +398,10 @@ test('phones get a message when last year’s session ends, and when the next on
   const firstHoliday = next.starts;
   await addHolidaysBefore(next);
   setClock(momentOf(running.ends, '20:00'));
-  await announceSessionChanges();
+  await announceSessionsAtMidnight();
   const phone = openPhone(kiran());
   setClock(momentOf(firstHoliday, '00:01'));
-  await announceSessionChanges();
+  await announceSessionsAtMidnight();
   assert.deepEqual(phone.takeMessages(), [placesMessage]);
   await promote('7 B', running.id, '8 B', next.id);
   // The second promotion changes nothing for this phone: the next session is already the running one.

@@ -9,18 +9,15 @@ import { isOnView, untilOnView } from './focus.ts';
 import { say } from './messages.ts';
 import { screensSaving } from './screens.ts';
 
-/**
- * Screens that keep a draft, and screens that lose what was entered (`losesEntry`). The titles of each kind are stored
- * under its `key`, and the person reads them together with the `advice`.
- */
+/** Screens that keep a draft, and screens that lose what was entered. The person reads their titles and the advice. */
 const kinds = [
-  { losesEntry: false, key: 'unanswered', advice: 'What you wrote is still there.' },
-  { losesEntry: true, key: 'unanswered without draft', advice: 'Please look whether your changes are there.' },
+  { losesEntry: false, keyPrefix: 'unanswered', advice: 'What you wrote is still there.' },
+  { losesEntry: true, keyPrefix: 'unanswered without draft', advice: 'Please look whether your changes are there.' },
 ];
 
 /** `frame` is the id of the page's frame: every page names its own screens. */
 export function tellUnanswered(frame: string) {
-  const keyOf = ({ key }: (typeof kinds)[number]) => `${key} ${account.id} ${frame}`;
+  const keyOf = ({ keyPrefix }: (typeof kinds)[number]) => `${keyPrefix} ${account.id} ${frame}`;
   const message = kinds
     .map(kind => {
       const titles = storage.readText(keyOf(kind));

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { today } from '../domain/clock.ts';
-import { applyFile } from '../domain/institutes.ts';
+import { applyFile, type Part } from '../domain/institutes.ts';
 import { readInstitute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 
@@ -10,7 +10,7 @@ const fileNames = ['greenfield', 'mossbeck', 'sunrise', 'summit', 'riverside', '
 /** The path of an institute's file. The demo's institutes have files like those of real institutes. */
 const pathOf = (name: string) => fileURLToPath(new URL(`institutes/${name}.yaml`, import.meta.url));
 /** Applies the file with this name, or only some parts of it. */
-const apply = (name: string, parts?: Parameters<typeof applyFile>[2]) =>
+const apply = (name: string, parts?: readonly Part[]) =>
   applyFile(pathOf(name), readFileSync(pathOf(name), 'utf8'), parts);
 /** The names of the demo's institutes. */
 export const demoNames = () => fileNames.map(name => readInstitute(readFileSync(pathOf(name), 'utf8')).name);

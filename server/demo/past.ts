@@ -34,7 +34,7 @@ export function doInThePast(days: number, time: string, action: () => unknown) {
 export function orderFeed() {
   // Deleting an item also deletes the rows that say who sees it, so the rows are read first.
   const audienceRows = store.all<{ topic: string; item: number }>('select topic, item from feed_audience');
-  const items = store.all<Record<'id' | 'time', number> & Record<'title' | 'text' | 'files', string>>(
+  const items = store.all<{ id: number; time: number; title: string; text: string; files: string }>(
     'select * from feed_item order by time, id',
   );
   store.run('delete from feed_item');

@@ -2,7 +2,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { now, setClock, wireTime } from '../domain/clock.ts';
 import { remindOfEnquiries } from '../domain/enquiries.ts';
-import { announceSessionChanges } from '../domain/moves.ts';
+import { announceSessionsAtMidnight } from '../domain/moves.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { settings } from '../settings.ts';
 import { outboxPage } from './outbox-page.ts';
@@ -32,7 +32,7 @@ export async function serveDemo(server: FastifyInstance) {
     if (Number.isNaN(time)) return reply.code(400).send('This is no time.');
     setClock(time);
     // The server does these two things every half minute anyway, but testers shouldn't have to wait.
-    await announceSessionChanges();
+    await announceSessionsAtMidnight();
     remindOfEnquiries();
     return { now: wireTime(now()) };
   });

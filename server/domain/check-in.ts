@@ -87,7 +87,7 @@ function recordTime({ account }: Caller, direction: Direction) {
   );
 }
 /** Checks a colleague in or out, and returns the recorded time. Undefined for a check-out without a check-in. */
-export function checkIn(caller: Caller, session: AcademicSession, rules: CheckInRules, direction: Direction) {
+export function checkInOrOut(caller: Caller, session: AcademicSession, rules: CheckInRules, direction: Direction) {
   const isRecorded = recordTime(caller, direction);
   const times = ownTimes(caller);
   if (!times) return undefined;

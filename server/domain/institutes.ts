@@ -240,7 +240,7 @@ const parts = {
   exams: saveExams,
   polls: savePolls,
 };
-type Part = keyof typeof parts;
+export type Part = keyof typeof parts;
 const allParts = Object.keys(parts) as Part[];
 /** Parts that name classes, subjects or people. They are applied again whenever the app adds one of these. */
 const partsWithAppRecords: readonly Part[] = ['specialRights', 'prices', 'gradedSubjects', 'exams', 'polls'];

@@ -67,11 +67,12 @@ test('the trial account, which everybody can open, can send nothing to people ou
   // When any other account changes a student's phone number, the old number gets an SMS about it.
   const { places } = await visitor.service(placeService).places({ counts: 'waiting' });
   const people = visitor.service(peopleService);
-  const { id } = (await people.students({ place: places[0]!.id })).students[0]!;
-  const otherDetails = { first: '', last: '', mother: '', father: '', address: '', mail: '' };
+  const [anyPlace] = places;
+  const [anyStudent] = (await people.students({ place: anyPlace!.id })).students;
+  const ignoredDetails = { first: '', last: '', mother: '', father: '', address: '', mail: '' };
   await people.changeDetails({
-    ...otherDetails,
-    member: id,
+    ...ignoredDetails,
+    member: anyStudent!.id,
     role: roles.student,
     phones: '9111111111',
     changed: 'phone',

@@ -30,7 +30,7 @@ export function announceClassChange({ type, organisation }: Caller, classId: num
   tellPhones(type, [{ organisation, who: 'staff' }, { class: classId }]);
 }
 /** To be called when another academic session may be the running one, which concerns everybody in the institute. */
-export function announceSessions({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
+export function announceSessionChange({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
   // The institute's file may name classes of the session that is running now.
   reapplyFile(organisation);
   addMissingGroups(organisation);
@@ -42,39 +42,40 @@ export function announceSessions({ type, organisation }: Pick<Caller, 'type' | '
  * have to be told.
  */
 export function activateSession(caller: Caller, session: number) {
-  const isSwitchedOn = store.run(
+  const isNewlySwitchedOn = store.run(
     "update academic_session set status = 'P' where id = ? and status <> 'P' and ends >= ?",
     session,
     today(),
   );
-  const running = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
-  if (isSwitchedOn || running !== caller.academicSession) announceSessions(caller);
+  const runningBefore = caller.academicSession;
+  const runningNow = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
+  if (isNewlySwitchedOn || runningNow !== runningBefore) announceSessionChange(caller);
 }
 
 /** The day up to which phones have heard of sessions that began or ended. */
 let announcedDay = today();
 /** Tells phones that are on at midnight when a session begins or ends. Called every half a minute. */
-export async function announceSessionChanges() {
-  const dayBefore = announcedDay;
+export async function announceSessionsAtMidnight() {
+  const announcedBefore = announcedDay;
   // The two days are sorted because a test can also set the clock back.
-  const [before, now] = [dayBefore, today()].sort() as [string, string];
-  if (before === now) return;
+  const [earlier, later] = [announcedBefore, today()].sort() as [string, string];
+  if (earlier === later) return;
   const concernedInstitutes = store.all<{ organisation: number; type: OrgType }>(
     `select distinct o.id organisation, o.type from academic_session year join branch b on b.id = year.branch
        join organisation o on o.id = b.organisation
-     where (year.starts > :before and year.starts <= :now) or (year.ends >= :before and year.ends < :now)`,
-    { before, now },
+     where (year.starts > :earlier and year.starts <= :later) or (year.ends >= :earlier and year.ends < :later)`,
+    { earlier, later },
   );
   announcedDay = today();
   try {
     for (const institute of concernedInstitutes) {
       // Between two institutes, the server answers the calls that have come in meanwhile.
       await waitForTurn('calendar');
-      announceSessions(institute);
+      announceSessionChange(institute);
     }
   } catch (error) {
     // The database can't be reached, and some institutes have not been told. The next call tells all of them.
-    announcedDay = dayBefore;
+    announcedDay = announcedBefore;
     throw error;
   }
 }

@@ -14,7 +14,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { colleaguesOf, sessionRegister, takeAttendance, tellMarked, whyClosed } from '../domain/attendance.ts';
 import { type Group, isOfClass, placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
-import { checkIn, checkInRulesOf, ownTimes, setCheckInRules, timesToday } from '../domain/check-in.ts';
+import { checkInOrOut, checkInRulesOf, ownTimes, setCheckInRules, timesToday } from '../domain/check-in.ts';
 import { type AcademicSession, type Named, sessionBefore, sessionIdOf, sessionOf } from '../domain/classes.ts';
 import { dayLength, today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
@@ -161,7 +161,7 @@ serve(attendanceService, {
     if (!rules) return invalid;
     const refusal = whyClosed(caller, session);
     if (refusal) return refusal;
-    const time = checkIn(caller, session, rules, direction);
+    const time = checkInOrOut(caller, session, rules, direction);
     return time ? { time } : refuse('Please check in first');
   },
 });

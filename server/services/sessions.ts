@@ -2,7 +2,7 @@
 import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
-import { announceSessions } from '../domain/moves.ts';
+import { announceSessionChange } from '../domain/moves.ts';
 import { haveGoneElsewhere, promote, type Step } from '../domain/next-class.ts';
 import { placeName } from '../domain/places.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -34,7 +34,7 @@ serve(sessionService, {
     const refusal = refusalOfSession(caller, span);
     if (refusal) return refusal;
     const id = addSession(caller, span, copiedSession);
-    announceSessions(caller);
+    announceSessionChange(caller);
     return { id };
   },
 
@@ -43,7 +43,7 @@ serve(sessionService, {
     const refusal = refusalOfSession(caller, span, session.id);
     if (refusal) return refusal;
     changeSession(session, span);
-    announceSessions(caller);
+    announceSessionChange(caller);
     return {};
   },
 
@@ -51,7 +51,7 @@ serve(sessionService, {
     // All values but "on" and "off" say who sees the session.
     if (value === 'on' || value === 'off') switchSession(session, value === 'on');
     else showSession(session, value, changed);
-    announceSessions(caller);
+    announceSessionChange(caller);
     return {};
   },
 

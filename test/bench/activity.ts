@@ -19,6 +19,10 @@ const students = 2000;
 const demoStudents = 31;
 /** The id of the demo's first branch. */
 const firstBranch = '1';
+/** The new people get the ids after this one, which nobody in the demo has. */
+const lastPerson = 100_000;
+/** The phone number of the new student `i`. */
+const phoneSql = 'cast(8000000000 + i as text)';
 /** Each month's fee, in paise. */
 const fee = 250_000;
 /** The type of a booking in the table `ledger`. */
@@ -30,33 +34,32 @@ function fillBranch(data: string) {
   /** Begins a statement with a table `n` whose column `i` has the numbers from 1 to `count`. */
   const numbers = (count: number) =>
     `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
-  /** The accounts of the new students have ids above this one. */
-  const { id: baseId } = database.prepare('select max(id) + 1 id from account').get() as { id: number };
+  const { lastAccount } = database.prepare('select max(id) lastAccount from account').get() as { lastAccount: number };
   /** Any section that has students in the current academic session. All new students join it. */
   const { section } = database
     .prepare(
       `select section from enrolment join academic_session on academic_session.id = enrolment.academic_session
-       where section > 0 and ? between starts and ends`,
+       where section is not null and ? between starts and ends`,
     )
     .get(new Date().toISOString().slice(0, 10)) as { section: number };
   database.transaction(() => {
     database.exec(`
-      insert into phone(number) ${numbers(students)} select cast(8000000000 + i as text) from n;
+      insert into phone(number) ${numbers(students)} select ${phoneSql} from n;
       insert into person(id, phone, first_name) ${numbers(students)}
-        select 100000 + i, cast(8000000000 + i as text), 'Student' from n;
+        select ${lastPerson} + i, ${phoneSql}, 'Student' from n;
       insert into account(id, person, branch, role) ${numbers(students)}
-        select ${baseId} + i, 100000 + i, ${firstBranch}, '${roles.student}' from n;
+        select ${lastAccount} + i, ${lastPerson} + i, ${firstBranch}, '${roles.student}' from n;
       insert into enrolment(account, academic_session, class, section)
         select account.id, class.academic_session, class.id, section.id
         from account join section on section.id = ${section} join class on class.id = section.class
-        where account.id > ${baseId};
-      insert into visit(account, day) select id, date('now') from account where id > ${baseId};
+        where account.id > ${lastAccount};
+      insert into visit(account, day) select id, date('now') from account where id > ${lastAccount};
       insert into charge(account, name, day, amount) ${numbers(12)}
-        select id, 'Fee', date('now', -i || ' months'), ${fee} from account, n where id > ${baseId};
+        select id, 'Fee', date('now', -i || ' months'), ${fee} from account, n where id > ${lastAccount};
       insert into receipt(account, day, mode, amount) ${numbers(11)}
-        select id, date('now', -i || ' months'), '${payMode.cash}', ${fee} from account, n where id > ${baseId};
+        select id, date('now', -i || ' months'), '${payMode.cash}', ${fee} from account, n where id > ${lastAccount};
       insert into ledger(branch, day, type, mode, amount, receipt)
-        select ${firstBranch}, day, '${earning}', mode, amount, id from receipt where account > ${baseId};
+        select ${firstBranch}, day, '${earning}', mode, amount, id from receipt where account > ${lastAccount};
       insert into sms(branch, time, text, used) ${numbers(1000)} select ${firstBranch}, 0, 'Hello', 1 from n;
       insert into enquiry(branch, name, phone, open) ${numbers(1000)}
         select ${firstBranch}, 'Parent', '', i % 2 from n;`);

@@ -17,13 +17,15 @@ const form = createForm([
     kind: 'mail',
     rule: mail(0, 50),
     check: problemOf,
-    onChange: () => clear('none'),
+    onChange: untickNoAddress,
   },
-  { name: 'none', label: 'I do not have an Email Id', kind: 'check', onChange: () => clear('email') },
+  { name: 'none', label: 'I do not have an Email Id', kind: 'check', onChange: emptyAddress },
 ]);
-/** Typing an address takes the tick from "I do not have an Email Id", and that tick empties the address. */
-function clear(field: 'email' | 'none') {
-  form.values[field] = '';
+function untickNoAddress() {
+  form.values.none = '';
+}
+function emptyAddress() {
+  form.values.email = '';
 }
 
 /** Addresses at Gmail have at least four letters before the "@", so a shorter one is a typing mistake. */
