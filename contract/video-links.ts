@@ -33,8 +33,8 @@ export const watchAddress = (video: string) => `https://www.youtube.com/watch?v=
 export const pictureSite = 'https://i.ytimg.com';
 /** The host of the site's player that sets no cookies. Our pages show the player in a frame. */
 export const playerSite = 'https://www.youtube-nocookie.com';
-export const playerAddress = (video: string, fillsScreen = false) =>
-  `${playerSite}/embed/${encodeURIComponent(video)}?autoplay=1&playsinline=1&rel=0&fs=${Number(fillsScreen)}`;
+export const playerAddress = (video: string, hasFullScreenButton = false) =>
+  `${playerSite}/embed/${encodeURIComponent(video)}?autoplay=1&playsinline=1&rel=0&fs=${Number(hasFullScreenButton)}`;
 
 export interface SiteVideo {
   title: string;

@@ -14,7 +14,7 @@ import { fillDemo } from './demo/demo.ts';
 import { serveDemo } from './demo/serve.ts';
 import { hour, minute } from './domain/clock.ts';
 import { remindOfEnquiries } from './domain/enquiries.ts';
-import { prepareFileFolders, removeNeverUsed } from './domain/files.ts';
+import { prepareFileFolders, removeUnusedUploads } from './domain/files.ts';
 import { reapplyFilesAfterSessionChange } from './domain/institutes.ts';
 import { mailFeed } from './domain/mailings.ts';
 import { announceSessionsAtMidnight } from './domain/moves.ts';
@@ -125,7 +125,7 @@ async function startServer() {
 /** Starts the background tasks. Each runs now, and again whenever its pause is over. */
 function startTasks() {
   for (const [task, pause] of [
-    [removeNeverUsed, hour],
+    [removeUnusedUploads, hour],
     [mailFeed, minute / 2],
     [deliver, minute / 2],
     [announceSessionsAtMidnight, minute / 2],

@@ -13,7 +13,7 @@ import { sizeLimit } from '../contract/uploads.ts';
 import { accountsOf } from './domain/accounts.ts';
 import { openAccount } from './domain/callers.ts';
 import { now, setClock } from './domain/clock.ts';
-import { fileOf, prepareFileFolders, removeNeverUsed } from './domain/files.ts';
+import { fileOf, prepareFileFolders, removeUnusedUploads } from './domain/files.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
 import { serveDownloads } from './downloads.ts';
@@ -76,10 +76,10 @@ test('one person can store only so much, and files that nothing uses are removed
   settings.storage = usualStorage;
 
   const countLeft = () => store.all("select 1 from file where name in ('one.txt', 'two.txt')").length;
-  removeNeverUsed();
+  removeUnusedUploads();
   assert.equal(countLeft(), 2);
   setClock(now() + 8 * dayLength);
-  removeNeverUsed();
+  removeUnusedUploads();
   assert.equal(countLeft(), 0);
   resetClock();
 });

@@ -8,7 +8,7 @@ import { shell, tell } from './shell.ts';
 
 /** The shell's functions for running calls. "Prg" in their names is the progress bar. */
 const surroundings: Surroundings = {
-  startOperation: top => tell('startOperation', top),
+  startOperation: atTop => tell('startOperation', atTop),
   endOperation: () => tell('endOperation'),
   getIgnorePrg: () => shell.getIgnorePrg?.() ?? false,
   unsetIgnorePrg: () => tell('unsetIgnorePrg'),

@@ -101,7 +101,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
     if (!reply) return undefined;
     if (reply.code > 0) return showToast('Oops!! Please try again!');
     // None of the students' institutes has worksheets, and the phone number isn't one that can always open them.
-    if (!reply.institute && !reply.number) return showToast('Feature Not Enabled. Contact Admin');
+    if (!reply.byInstitute && !reply.byNumber) return showToast('Feature Not Enabled. Contact Admin');
   }
   // The person may have opened an account or left this screen while the server was asked.
   if (openingBefore !== currentOpening() || view.screen !== 'accounts' || view.isLoggingOut) return undefined;

@@ -37,7 +37,9 @@ export interface SentOtp {
   code: number;
   /** How many digits the password has. */
   digits?: number;
-  /** The time of an earlier message whose password can still be used. No new one was sent then. */
+  /**
+   * The time of an earlier message whose password can still be used. It is set only if no new password was sent.
+   */
   before?: Date;
 }
 /**
@@ -77,20 +79,20 @@ export const appLoginService = service(
     /** Signs in people who have no names yet, and saves their names. */
     register: does('addUser', 'public', 'numberKey firstName lastName uuid model token pin', signedIn),
     /**
-     * `institute` tells whether one of the institutes has worksheets, `number` whether the phone number can open them in
-     * any institute.
+     * Whether worksheets can be opened: because one of the institutes has them, or because this phone number can open them
+     * in any institute.
      */
     findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {
       code: as<number>(),
-      institute: valued('yes', 'ecode'),
-      number: valued('yes', 'evcode'),
+      byInstitute: valued('yes', 'ecode'),
+      byNumber: valued('yes', 'evcode'),
     }),
     /**
      * The file name of a module's newest archive, or null if the phone has it already. `stamp` is the time at which the
      * archive on the phone was built.
      */
     moduleUpdate: reads('fetchUpdate', 'public', 'module stamp', as<string | null>()),
-    /** The newest `stamp` in the archive with the whole app. */
+    /** The time at which the newest module of the app was built. */
     timestamp: reads('getTimestamp', 'public', '', as<string | null>()),
     /** Reports a failure of the phone's database: the SQL `statement`, and the `frame` whose page ran it. */
     reportError: does('addOVErr', 'public', 'error user phone statement frame model platform version', as<null>()),

@@ -13,6 +13,8 @@ const mostSent = {
   provedDevice: { hour: 6, day: 20 },
   /** To one number, for all other devices together. */
   strangers: { hour: 6, day: 15 },
+  /** In a day, from one account to all numbers and addresses that are not proved. */
+  fromAccount: 20,
   /**
    * In an hour to all numbers that ask from one IP address: on its first day, a whole school may sign in from the same
    * address. Above this limit each number still gets one password a day.
@@ -106,7 +108,7 @@ export function mayGetDevicePassword(number: string, asker: Asker, source: strin
  * yet. The limit counts for the person's account, so it locks nobody else out.
  */
 export const maySendToUnproved = (account: number) =>
-  countAttempts('sent', dayLength, 'source = ?', accountSource(account)) < mostSent.provedDevice.day;
+  countAttempts('sent', dayLength, 'source = ?', accountSource(account)) < mostSent.fromAccount;
 export const noteSentToUnproved = (number: string, account: number) =>
   noteAttempt('sent', number, accountSource(account));
 /** The text begins with "device", so that these passwords don't count as sent to strangers. */

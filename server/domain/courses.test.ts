@@ -122,7 +122,7 @@ test('a coaching student reads the chapters that the batch takes', async () => {
 
 test('teachers still find a batch after its last day if it has tests, below the running batches', async () => {
   const batches = async () => (await courses(omar).batches()).batches.map(({ name, ended }) => [name, ended]);
-  // A third batch has ended too, but had no tests.
+  // A third batch of the demo has ended, and is not listed because it had no tests.
   assert.deepEqual(await batches(), [
     ['Morning', false],
     ['Noon', false],
@@ -196,7 +196,7 @@ test('two people who edit the same summary, file or video lose nothing, and are 
         teacher.changeSummary({
           summary: summary.key,
           heading,
-          text: 'As it was opened',
+          text: 'Not saved, because nobody changed it',
           topics,
           ...changes(before),
         }),
@@ -233,6 +233,7 @@ test('two people who edit the same summary, file or video lose nothing, and are 
   for (const [kind, { save, titleField, title, topic, stored }] of Object.entries(cases)) {
     await save('Hers', { [titleField]: title });
     // He opened his form before she saved "Hers", and changed only the topic. So the title in his form is not saved.
+    // The call names the changed fields of the form, as "topic", and has its values under their own names, as `topics`.
     await save('Opened before', { topic });
     // The record has her title and his topic, which is stored as "id@@name".
     assert.match(JSON.stringify(await stored()), /Hers.*@@|@@.*Hers/, kind);
@@ -313,10 +314,12 @@ test('a branch takes courses over and renews them without losing what it changed
   const authorsOfEnglish = async () => (await branch.subjects()).subjects[0]!.authors;
   // An author whom the branch has taken off the subject doesn't come back with "Sync Authors".
   const { authors } = await branch.authorsOfSubject({ subject: copies.subject });
-  await branch.unlinkAuthor({ subjectAuthor: authors.find(({ linkKey }) => linkKey)!.linkKey });
+  // Of the possible authors, only those of this subject have a `linkKey`.
+  const author = authors.find(({ linkKey }) => linkKey)!;
+  await branch.unlinkAuthor({ subjectAuthor: author.linkKey });
   await imports.syncAuthors();
   assert.equal(await authorsOfEnglish(), '');
-  await branch.linkAuthor({ subject: copies.subject, author: authors.find(({ linkKey }) => linkKey)!.key });
+  await branch.linkAuthor({ subject: copies.subject, author: author.key });
   assert.equal(await authorsOfEnglish(), 'Joseph Varghese');
 
   // The head branch unpublishes the chapter. Summaries that are added to it now are drafts, which are not copied.

@@ -182,7 +182,7 @@ const week = 7 * dayLength;
  * Removes uploads that no record has ever used, but only after a week: the message with the file may still wait on a
  * phone that has no network.
  */
-export function removeNeverUsed() {
+export function removeUnusedUploads() {
   const weekAgo = now() - week;
   const files = store.all<{ id: string }>(
     `select id from file where freed = ${neverUsed} and time < ? limit 1000`,

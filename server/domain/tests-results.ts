@@ -8,7 +8,7 @@ import { placeOf } from './places.ts';
 import { attendedSectionsSql, questionsOf, type ScheduledTest } from './tests.ts';
 import { choicesOf, isDone, type Sheet } from './tests-taken.ts';
 
-/** When the last late choice of a student arrived. Null if there was none. */
+/** When the last late choice of a student arrived. Null if there was none: choices in time have no `arrived`. */
 function latestArrival(sheet: Sheet | undefined) {
   const row = store.one<{ latest: number | null }>(
     'select max(arrived) latest from test_choice where sheet = ?',
@@ -64,7 +64,7 @@ export function resultsOf(caller: Caller, shownTest: ScheduledTest) {
         account: id,
         choices: sheet ? choicesIn(test, sheet) : null,
         late: latestArrival(sheet),
-        // A sheet comes with the end of its own copy, which can be another one than that of `test`.
+        // The test ends for a student when the copy ends that he or she took. The sheet has this time.
         isDone: isDone(sheet ?? test, sheet),
       };
     }),

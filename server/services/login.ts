@@ -123,9 +123,8 @@ servePublic(appLoginService, {
     const instituteIds = organisations.split(',').filter(id => /^\d+$/.test(id));
     return {
       code: loginCode.ok,
-      // Both say whether worksheets can be opened: in one of the institutes, or with this phone number in any institute.
-      institute: instituteIds.some(hasWorksheets),
-      number: canAlwaysOpenWorksheets(settings.deployment.trial, phone),
+      byInstitute: instituteIds.some(hasWorksheets),
+      byNumber: canAlwaysOpenWorksheets(settings.deployment.trial, phone),
     };
   },
 

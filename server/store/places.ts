@@ -19,8 +19,8 @@ export const placesToday = `
 drop view if exists belongs;
 drop view if exists running_session;
 
--- The academic session in which a branch works today. Sessions belong to the head branch. These rules choose one, and a
--- rule counts only where those above it find no session or several:
+-- The academic session in which a branch works today. Sessions belong to the head branch. They are sorted by these
+-- rules, and the first one is taken. A rule only sorts sessions that are equal by the rules above it:
 -- 1. A session that is switched on (status P) and runs today.
 -- 2. The latest session with students, if all earlier ones have ended. So nobody loses their class when somebody
 --    switches the session off, and holidays between two sessions belong to the later one, which new pupils join.
@@ -30,16 +30,20 @@ create view running_session as
   join academic_session chosen on chosen.id = (
     select id from academic_session a
     where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
-    order by status = 'P' and today() between starts and ends desc,
+    order by
+      -- Rule 1
+      (status = 'P' and today() between starts and ends) desc,
+      -- Rule 2
       case when exists (select 1 from enrolment where academic_session = a.id) and not exists (
         select 1 from academic_session where branch = a.branch and starts < a.starts and ends >= today())
         then starts else '' end desc,
+      -- Rule 3
       status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
 
 -- The places of each student today. A coaching student has all batches that he or she is in. A pupil of a school has
 -- the class of the newest year in which he or she is enrolled, up to the running session. So those who are not promoted
--- yet still have their old class. The query begins with the account, so that it looks up the running session once for a
--- pupil and not once for each year.
+-- yet still have their old class. The inner query begins with the account, so that it looks up the running session once
+-- for a pupil and not once for each year.
 create view belongs as
   select e.id, e.account, e.class, e.section, e.academic_session from enrolment e
   where e.ended = 0 and (e.academic_session is null or e.id = (

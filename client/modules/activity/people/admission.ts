@@ -113,7 +113,8 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
       phones: joinPhones(phone, other),
       place: place.id,
       classId: place.classId,
-      // Empty means the server's today. With a date, a second try after midnight would admit the student twice.
+      // Empty means the server's today. With a date, a second try after midnight would differ from the first one, and the
+      // server would take it for another admission.
       day: '',
     },
     form,

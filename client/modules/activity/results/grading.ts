@@ -59,7 +59,7 @@ export interface Panel {
 const isMissing = (value: string | undefined) => value === undefined || Number(value) === noMark;
 /** The cells of a subject in which the student has no mark. */
 const unmarked: Line = { Marks: '-', 'Grade Pt.': '-', Grade: '-' };
-const isUnmarked = (subjects: readonly ResultSubject[]) =>
+const haveNoMarks = (subjects: readonly ResultSubject[]) =>
   subjects.every(({ mark, absent }) => !absent && isMissing(mark));
 
 /**
@@ -116,6 +116,7 @@ function cellsOfGrade({ bands, highest }: Exam, subject: ResultSubject): Line {
   const { mark: point } = subject;
   if (isMissing(point)) return unmarked;
   const grade = gradeOfPoint(point, bands);
+  // Institutes know this column so: 9 of 10 points count as 90 percent here, whatever grade 9 points stand for.
   const best = gradeOf(highest(subject), highestPoint, bands)?.grade ?? '';
   return { Marks: grade, 'Grade Pt.': point, Grade: grade, Highest: best };
 }
@@ -124,12 +125,12 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
   const { mark } = subject;
   const best = exam.highest(subject);
   if (isMissing(mark)) return { ...unmarked, Highest: best };
-  const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? exam.practicalMaximum : undefined);
-  // In a subject without a maximum of its own, the mark is shown out of the exam's theory marks, but graded out of
-  // theory and practical marks together.
-  const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theoryMaximum}`;
+  const specialMaximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? exam.practicalMaximum : undefined);
+  // In all other subjects the mark is shown out of the exam's theory marks, but graded out of theory and practical marks
+  // together.
+  const marks = `${isOwn ? Number(mark) : mark}/${specialMaximum ?? theoryMaximum}`;
   if (allGetA) return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
-  const grade = gradeOf(mark, maximum ?? exam.maximum, bands);
+  const grade = gradeOf(mark, specialMaximum ?? exam.maximum, bands);
   if (!grade) return { Marks: marks };
   return { Marks: marks, Highest: best, 'Grade Pt.': grade.point, Grade: grade.grade };
 }
@@ -138,11 +139,12 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
 function partsOf({ bands, allGetA, onlyGrades }: Exam): readonly ResultPart[] {
   // The institute's choice is sent with its grades, and is the same in each of them.
   if (bands[0]) return readShownParts(bands[0].shownParts);
+  // Without grades there was nothing to choose. An "A" in every subject would tell nothing, so it is left out.
   return allGetA && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
 /**
- * The columns that are left out if the institute shows only these parts. Without marks, only the grades remain. In
- * exams with grades alone these are in the column "Marks", so only `panelOfMarks` leaves that column out.
+ * The columns that are left out if the institute shows only these parts, except "Marks". `panelOfMarks` leaves that one
+ * out itself. `panelOfGrades` needs it, because it shows the grades there.
  */
 const hiddenColumns = (parts: readonly ResultPart[]): readonly Column[] =>
   parts.includes('marks')
@@ -171,7 +173,7 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const points = subjects.reduce((sum, subject) => sum + pointsIn(subject), 0);
   const totalGrade = gradeOf(points / subjects.length, highestPoint, bands);
   const bestInClass = gradeOf(exam.highestSum('points') / subjects.length, highestPoint, bands)?.grade ?? '';
-  const hasNoMarks = isUnmarked(subjects);
+  const hasNoMarks = haveNoMarks(subjects);
   const totalCells = hasNoMarks ? unmarked : { Marks: totalGrade?.grade ?? '', 'Grade Pt.': totalGrade?.point ?? '' };
   const showsTotal = parts.includes('marks') && !hasNoMarks;
   return {
@@ -205,9 +207,9 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   const { subjects, bands } = exam;
   const showsMarks = parts.includes('marks');
   const hidden = showsMarks ? hiddenColumns(parts) : [...hiddenColumns(parts), 'Marks' as const];
-  const subjectsWithMarks = subjects.filter(({ graded }) => !graded);
-  if (isUnmarked(subjectsWithMarks)) return table(exam, hidden, unmarked);
-  const { sum, maximum } = sumOfMarks(exam, subjectsWithMarks);
+  const notGraded = subjects.filter(({ graded }) => !graded);
+  if (haveNoMarks(notGraded)) return table(exam, hidden, unmarked);
+  const { sum, maximum } = sumOfMarks(exam, notGraded);
   const totalMarks = `${sum}/${maximum}`;
   const totalGrade = gradeOf(sum, maximum, bands);
   const gradeCells = totalGrade && {

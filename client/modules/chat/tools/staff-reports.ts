@@ -21,7 +21,7 @@ export function createStaffReports() {
   const state = store({
     /** When colleagues came and left today. */
     times: [] as readonly StaffReport[],
-    /** The attendance texts of all colleagues, by the session's id. */
+    /** The attendance texts of all colleagues, by the id of the academic session. */
     days: {} as Record<string, readonly StaffReport[]>,
   });
   const months = createMonthChoice<Sessions[number]>();
@@ -33,7 +33,7 @@ export function createStaffReports() {
 
   return {
     months,
-    /** The columns that each report shows in place of the boxes, by their heading. */
+    /** The columns that each report shows in place of the boxes in which attendance is marked, by their heading. */
     columns: {
       'In/Out': {
         In: (row: Colleague) => timeText(timesOf(row)?.came),

@@ -62,7 +62,7 @@ Login Time - ${hourText(openDevice.opened)}
 Proceed clearing this device?`
     : 'Are you sure?';
   if (!(await showConfirm(question))) return;
-  // The answers stay, so it doesn't matter how many the student has given since the list was loaded.
+  // `seenProgress` is only needed for a reset, which is refused if the student has answered more since.
   await freeDevice(checking, key, { answers: 'keep', seenProgress: '' });
 }
 async function askToStartAnew(checking: Checking, row: CheckingRow) {
@@ -76,7 +76,10 @@ async function askToStartAnew(checking: Checking, row: CheckingRow) {
   const newRow = checking.students.value?.find(student => student.key === key);
   if (newRow) await askToStartAnew(checking, newRow);
 }
-/** Returns whether the server refused because the student has answered more since the list was loaded. */
+/**
+ * Frees the device on which the exam is open. With `reset` it also deletes the answers, so that the exam starts anew. The
+ * reply says whether the server refused that, because the student has answered more since the list was loaded.
+ */
 async function freeDevice(
   { state }: Checking,
   key: string,

@@ -35,6 +35,7 @@ export function writeAnswer(question: QuestionRow, reload: () => unknown, findOw
   /** Whether the reply to a save was lost: the server may have stored the answer or not. */
   let isUnsure = false;
   const composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
+  // If there is a draft, it is shown in place of the stored answer.
   composer.edit(answer?.text ?? '', readStoredList(answer?.files));
   async function save() {
     if (!(await composer.isReady())) return;

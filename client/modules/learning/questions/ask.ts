@@ -41,8 +41,8 @@ export async function saveQuestion(
   return !!(await lessonContent.save(call));
 }
 /**
- * The topics as last read, not those of the `OpenLesson`: after a failed save, a topic that a teacher has deleted
- * meanwhile has to leave the form.
+ * The topics as last loaded. Those of the `OpenLesson` are from when it was opened, and a teacher may have deleted one
+ * since. After a failed save they are loaded again, so that the person can choose another topic.
  */
 const lessonTopics = () => lessonContent.value?.topics ?? [];
 /** A list with the key of the chosen topic. It is empty when no topic was chosen or the topic has been deleted. */
