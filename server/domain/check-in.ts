@@ -80,7 +80,7 @@ function recordTime({ account }: Caller, direction: Direction) {
     return store.addIfMissing('check_in', { account, day: today(), came: time });
   }
   return store.run(
-    'update check_in set "left" = coalesce("left", ?) where account = ? and day = ?',
+    'update check_in set "left" = ? where account = ? and day = ? and "left" is null',
     time,
     account,
     today(),

@@ -331,6 +331,10 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   assert.equal((await checkInOrOut('out')).time, '14:05');
   const [row] = (await own.ownAttendance()).records;
   assert.deepEqual([letter(row!.days), row!.came, row!.left], ['P', '08:05', '14:05']);
+  // The office corrects the day to a half. A second check-out, from an old screen, doesn't change that.
+  await mark('f');
+  assert.equal((await checkInOrOut('out')).time, '14:05');
+  assert.equal(letter((await own.ownAttendance()).records[0]!.days), 'f');
 });
 
 test('in April the office and each colleague still count who was absent in March', async () => {
