@@ -34,7 +34,10 @@ const restart = () => location.replace('login');
 
 async function cleanUp() {
   Object.assign(state, { cleaning: true, problem: '' });
-  const whenTakenOver = () => {};
+  // Somebody has opened the app in another window, which now uses the database. The button can be tapped again.
+  const whenTakenOver = () => {
+    state.cleaning = false;
+  };
   const database = createDatabase('database.js', whenTakenOver);
   database.open();
   try {
