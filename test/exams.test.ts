@@ -468,6 +468,7 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   const { greenParts, mangoTree } = storedAnswers;
   await expect.poll(answers).toEqual([greenParts, mangoTree, 'From the new phone']);
 
+  // "Reset" is offered only when the exam is open on no device, so the teacher frees the new phone too.
   await click('Refresh');
   await click('Clear Device of Nina Paul');
   await click('Yes');

@@ -164,6 +164,7 @@ test('the office finds a student by name and sends her a message', async ({ phon
   await page.getByLabel('Type a message').fill('Your form is at the office.');
   await tap('Send');
   await expect(page.getByText('Sent Successfully')).toBeVisible();
+  // A message to one student is in the chat of the student's class, and says to whom it went.
   const chat = await asha.go('Chat');
   await groupRow(chat, '7 B').click();
   const message = chat.getByRole('list', { name: 'Messages' }).getByRole('listitem').last();

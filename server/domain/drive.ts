@@ -185,8 +185,8 @@ function audienceOf(caller: Caller, folder: Folder): Audience[] {
 }
 
 /**
- * Adds files to a folder, with news for the people who can see it. When a reply was lost, people may save the same files
- * again together with others: only these are new then.
+ * Adds files to a folder, with news for the people who can see it. Files that are in the folder already are skipped:
+ * after a lost reply, people may save the same files again together with others.
  */
 export function addFiles(caller: Caller, folder: Folder, sentFiles: readonly Attachment[]) {
   const files = sentFiles.filter(
@@ -230,6 +230,7 @@ export const ownFileOf = ({ account }: Caller, key: string) =>
  * there either. News that have no other file are deleted.
  */
 function removeFromNews(file: string) {
+  // A `record` is the name of a table and the id of a row, "feed_item 12".
   const uses = store.all<{ record: string }>('select record from file_use where file = ?', file);
   for (const [table, id] of uses.map(({ record }) => record.split(' '))) {
     if (table !== 'feed_item') continue;

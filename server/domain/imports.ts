@@ -56,7 +56,7 @@ const subjectsAtHead = (caller: Caller, classId: number, takenSql: string) =>
 /** The subjects of a class at the head branch. `taken` is 1 if this branch has a copy of the subject. */
 export const headSubjects = (caller: Caller, classId: number) =>
   subjectsAtHead(caller, classId, `exists (${copySql} and removed = 0)`);
-/** The same subjects, but `taken` is 1 if this branch has copied chapters of the subject. */
+/** The same subjects, but `taken` is 1 if this branch has ever copied chapters of the subject. */
 export const headContents = (caller: Caller, classId: number) => {
   const hasCopiedChapterSql = `exists (
     select 1 from chapter where source is not null and learning_subject = (${copySql}))`;
@@ -198,11 +198,11 @@ function copyRows(
 }
 /** Copies the chapters of a subject with all their content. */
 function copyContent(subject: Copying) {
-  for (const { id, source } of copyRows(chapters, subject)) {
-    const chapter = { source, target: id, restoresRemoved: subject.restoresRemoved };
+  for (const { id: chapterId, source } of copyRows(chapters, subject)) {
+    const chapter = { source, target: chapterId, restoresRemoved: subject.restoresRemoved };
     copyRows(topics, chapter);
     for (const copy of copyRows(material, chapter)) {
-      if (!copy.changed) copyTopicLinks(copy, id);
+      if (!copy.changed) copyTopicLinks(copy, chapterId);
     }
   }
 }

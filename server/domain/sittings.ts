@@ -128,8 +128,8 @@ export const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting
 });
 
 /**
- * Each student gets the questions in an order of their own within each section of the paper. Questions that share a text
- * stay together below it.
+ * Each student gets the questions in an order of their own within each section of the paper. A text that several
+ * questions share has the same sort key as these, so they stay below it in the order of the paper.
  */
 export function shuffled<Question extends ExamQuestion>(questions: Question[], student: number) {
   const sortKey = ({ id, parent }: Question) => fingerprint(`${student} ${parent ?? id}`);

@@ -271,8 +271,9 @@ serve(timelineService, {
     const stored = { name: page.name, text: page.text, reach: reachOf(page) };
     const merged = withChanges(stored, entered, changed);
     changePage(caller, page, { ...merged, replies: sent.replies });
-    // Branches that lose the page are told as well, so that it leaves their lists.
-    tellBranch(caller, page.branch === null ? null : branchFor(caller, merged.reach));
+    const wasForAllBranches = page.branch === null;
+    // If the page is only for one branch now, it has to leave the lists of the others, so they are told too.
+    tellBranch(caller, wasForAllBranches ? null : branchFor(caller, merged.reach));
     return {};
   },
 

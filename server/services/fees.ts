@@ -90,7 +90,10 @@ serve(receiptService, {
   receiptLines: (_, { receipt }) => ({ lines: receiptLines(receipt) }),
 });
 
-/** Says whether a receipt can be cancelled. Usually the newest one can, but only until another receipt follows. */
+/**
+ * When pages offer to cancel a receipt: "newest" means only while the receipt is the first of their list. Older receipts
+ * that can be cancelled, as in a coaching institute, need "always".
+ */
 function whenCancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
   if (keptBecause) return 'never';
   return isNewest ? 'newest' : 'always';

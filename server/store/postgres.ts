@@ -173,10 +173,12 @@ export class PostgresDatabase implements Database {
   #execute(sql: string, values: Values) {
     this.#prepareConnection();
     const { name, valueNames, valueTypes, columns } = this.#statement(sql);
-    // Statements with names as ":branch" get a single record instead of a list of values.
     const [first] = values;
-    const record = typeof first === 'object' ? (first as Record<string, Value> | null) : null;
-    const orderedValues = record ? valueNames.map(valueName => record[valueName]) : (values as Value[]);
+    // Statements with names such as ":branch" get a single record instead of a list of values.
+    const isRecord = typeof first === 'object' && first !== null;
+    const orderedValues = isRecord
+      ? valueNames.map(valueName => (first as Record<string, Value>)[valueName])
+      : (values as Value[]);
     const texts = orderedValues.map((value, index) => toText(value, valueTypes[index]!));
     this.#connection.execPrepared(name, texts);
     this.#check();

@@ -33,6 +33,7 @@ const durations = (most: number, step: number, unit: string) =>
     return { value, label: `${value} ${unit}` };
   });
 const form = createForm([
+  // Staff know the type by this spelling.
   typeField({ quizLabel: 'Questionaire' }),
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
   { name: 'hours', label: 'Maximum Time', kind: 'select', initialValue: '0', options: durations(12, 1, 'hr') },
