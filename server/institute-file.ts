@@ -86,8 +86,9 @@ const institute = record({
   name,
   kind: withLine(value('kind: "school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),
   /**
-   * Whether the institute has worksheets. Without this line it has them. Only the institute `worksheetsOnlyInstitute`
-   * needs the line, because its students see nothing else in the app.
+   * Whether the institute has worksheets. Without this line it has them. Only the file with the number
+   * `worksheetsOnlyInstitute` needs the line: its students see nothing but worksheets, and somebody may have taken that
+   * number without knowing this.
    */
   worksheets: optional(yesNo, undefined),
   ...rules,

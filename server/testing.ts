@@ -118,6 +118,7 @@ export async function joinSecondBatch() {
   const office = actAs(demoPhones.omar);
   const { id: student, class: course, section: morning } = actAs(demoPhones.lena).account;
   const officeBatches = office.service(batchService);
+  // `until` would be the last day on which the batch's students may sign in.
   const dates = { starts: today(), ends: '2027-03-31', until: '' };
   // With `add`, the `id` is that of the course.
   await officeBatches.saveBatch({

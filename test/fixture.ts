@@ -24,7 +24,7 @@ export interface Server {
   stop(): Promise<void>;
   /** Starts the stopped server again, on the same port and with the same data. */
   start(): Promise<void>;
-  /** The newest one-time password that went to a number or address. */
+  /** The newest one-time password that went to a number or address. Those for a sign-in have four digits, others six. */
   otp(to: string): Promise<string>;
 }
 
@@ -77,7 +77,7 @@ export async function startServer(
       const messages = await (await fetch(`${server.url}/outbox.json`)).json();
       // The outbox begins with the newest message.
       const newest = messages.find((message: { to: string }) => message.to === to);
-      return /\b\d{4}\b/.exec(newest?.text ?? '')?.[0] ?? '';
+      return /\b(\d{4}|\d{6})\b/.exec(newest?.text ?? '')?.[0] ?? '';
     },
     async remove() {
       await server.stop();
@@ -176,7 +176,7 @@ export class Person {
     }
     await page.getByRole('heading', { name: 'Users' }).waitFor();
   }
-  /** Opens the account whose row in the list contains the text, and waits for its modules. */
+  /** Opens the first account in the list whose row contains the text, and waits for its modules. */
   async open(account: string | RegExp) {
     await this.page.getByRole('button', { name: account }).first().click();
     await this.page.getByRole('navigation', { name: 'Modules' }).waitFor();

@@ -198,9 +198,7 @@ test('a person who changes her phone number has to confirm it with a one-time pa
   await expect(dialog).toContainText('9000000092');
   /** Types the one-time password that was sent to the new number. */
   const confirmNumber = async (newNumber: string) => {
-    const outbox: { to: string; text: string }[] = await (await fetch(`${server.url}/outbox.json`)).json();
-    const code = /^\d{6}/.exec(outbox.find(({ to }) => to === newNumber)!.text)![0];
-    await dialog.getByLabel('Enter OTP').fill(code);
+    await dialog.getByLabel('Enter OTP').fill(await server.otp(newNumber));
     await dialog.getByRole('button', { name: 'Continue' }).click();
   };
   await confirmNumber('9000000092');

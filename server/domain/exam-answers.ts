@@ -110,7 +110,7 @@ function photosAfter(sheet: Sheet, question: ExamQuestion, stored: StoredAnswer,
   const storedByOriginal = new Map(storedPhotos.map(photo => [originalOf(photo.id), photo]));
   const sentPhotos = readStoredList(sent).map(photo => storedByOriginal.get(photo.id) ?? photo);
   const unseen = readStoredList(stored.unseen);
-  // `sheet.turn` is that of the phone that sends the list.
+  // Each phone that takes the exam over gets the next turn. `sheet.turn` is that of the phone that sends the list.
   const { currentTurn } = store.one<{ currentTurn: number }>(
     'select turn currentTurn from exam_sheet where id = ?',
     sheet.id,

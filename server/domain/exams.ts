@@ -54,8 +54,8 @@ export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === examSta
 const sitsSql = `e.state = '${examStateLetters.published}' and exists (
   select 1 from exam_part p join exam_sitter sitter on sitter.part = p.id
   where p.exam = e.id and sitter.account = :account)`;
-/** Whether a colleague may see "exam e". `:all` is 1 for colleagues who see all exams of the branch. */
-const staffSeesSql = `(:all or e.author = :account or exists (
+/** Whether a colleague may see "exam e". `:seesAll` is 1 for colleagues who see all exams of the branch. */
+const staffSeesSql = `(:seesAll or e.author = :account or exists (
   select 1 from exam_part p join subject_author on subject_author.learning_subject = p.learning_subject
   where p.exam = e.id and subject_author.account = :account))`;
 /** The exams that the caller may see and that meet a condition, such as "e.id = :id" with the values `{ id: 5 }`. */
@@ -64,7 +64,7 @@ export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
     `select e.* from exam e
      where e.branch = :branch and ${caller.student ? sitsSql : staffSeesSql} and ${conditionSql}
      order by e.starts, e.id`,
-    { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...values },
+    { ...sqlValues(caller), seesAll: Number(mayPublish(caller, { practice: 0 })), ...values },
   );
 /**
  * Whether "exam e" takes place in a month. A practice that runs from 20 March to 10 April is listed in both months.
@@ -122,8 +122,8 @@ interface ExamPlace {
  * The sections whose students sit an exam, or one `part` of it. A class without sections is listed itself.
  *
  * A student may attend several batches of a course, and nothing says for which of them the exam is meant. A batch is
- * `certain` when other students sit the exam who attend only that batch. The other batches of a student are listed only
- * if none of them is certain.
+ * `certain` when somebody sits the exam who attends only that batch. For example, Lena attends "Morning" and "Late". If
+ * Arjun, who attends only "Morning", sits the exam too, "Morning" alone is listed. Without him, both are.
  */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
@@ -153,7 +153,7 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
  * question with options (type "O") needs no teacher to check it, unless the student asks for a re-check. A sheet with
  * `reset` = 1 is left out, because its student has started anew.
  */
-const countSitters = ({ id }: Exam) =>
+const countProgress = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
     `select count(distinct exam_sitter.account) students, count(distinct s.account) appeared,
        count(distinct s.account) filter (where not exists (select 1 from exam_question q
@@ -169,7 +169,7 @@ export function examRow(exam: Exam): ExamRow {
   const places = placesIn(exam);
   // Several classes may sit the exam in the same subject, which is listed once.
   const subjects = new Map(parts.map(({ subject, subjectName }) => [subject, subjectName]));
-  const { students, appeared, checked } = countSitters(exam);
+  const { students, appeared, checked } = countProgress(exam);
   return {
     id: String(exam.id),
     title: exam.title,
@@ -277,7 +277,7 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: numbe
     branch,
   );
 /** The number of students who sit a part. A student of several batches counts once. */
-export const countStudents = ({ id }: Pick<Part, 'id'>) =>
+export const countSitters = ({ id }: Pick<Part, 'id'>) =>
   store.one<{ count: number }>('select count(*) count from exam_sitter where part = ?', id)!.count;
 export const findPart = (exam: Pick<Exam, 'id'>, classId: number, subject: string | number) =>
   partsOf(exam).find(part => part.class === classId && part.subject === Number(subject));
@@ -301,8 +301,12 @@ export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, 
 }
 export const removePart = ({ id }: Pick<Part, 'id'>) => store.run('delete from exam_part where id = ?', id);
 
-/** Tells the students of an exam. A later message about the same `record` replaces the earlier one. */
-function tellSitters({ id, title }: Exam, text: string, news: { lockScreenText: string; record?: string }) {
+/** Tells the students who sit an exam. A later message about the same `record` replaces the earlier one. */
+export function tellSitters(
+  { id, title }: Exam,
+  text: string,
+  news: { lockScreenText: string; record?: string } = { lockScreenText: 'Exam' },
+) {
   const sitters = store.all<{ account: number }>(
     'select distinct exam_sitter.account from exam_part p join exam_sitter on exam_sitter.part = p.id where p.exam = ?',
     id,
@@ -310,7 +314,6 @@ function tellSitters({ id, title }: Exam, text: string, news: { lockScreenText: 
   const accounts = sitters.map(({ account }) => account);
   tellPeople('Examination', accounts, { text: `${title}: ${text}`, ...news });
 }
-export const tellStudents = (exam: Exam, text: string) => tellSitters(exam, text, { lockScreenText: 'Exam' });
 
 /** Publishes the results or takes them back, and tells the exam's students. */
 export function publishResults(exam: Exam, isWanted: boolean) {
@@ -324,11 +327,11 @@ export function publishResults(exam: Exam, isWanted: boolean) {
 
 /** The numbers of exams on the home of Learn. Staff get a row for each state, students the figures of their own exams. */
 export function countExams(caller: Caller) {
-  const all = examsWhere(caller, 'true');
+  const exams = examsWhere(caller, 'true');
   if (caller.student)
-    return toStudentExams({ active: all.filter(({ ends }) => ends > now()).length, total: all.length });
+    return toStudentExams({ active: exams.filter(({ ends }) => ends > now()).length, total: exams.length });
   return Object.values(examStateLetters).map(state => ({
-    count: all.filter(exam => exam.state === state).length,
+    count: exams.filter(exam => exam.state === state).length,
     state,
   }));
 }

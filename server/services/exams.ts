@@ -17,7 +17,7 @@ import {
   candidatesFor,
   changeExam,
   chooseStudents,
-  countStudents,
+  countSitters,
   type Exam,
   examRow,
   examsOfMonth,
@@ -33,7 +33,7 @@ import {
   publishResults,
   removePart,
   sectionsOfClasses,
-  tellStudents,
+  tellSitters,
 } from '../domain/exams.ts';
 import { ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
@@ -88,7 +88,7 @@ const readSection = ({ name, remark, total }: Record<'name' | 'remark' | 'total'
 /** Refuses to publish an exam that has no questions or no students. Undefined if it has both. */
 function refuseIncomplete(exam: Exam) {
   if (!questionsOf(exam).length) return refuse('It has no questions yet.');
-  const hasStudents = partsOf(exam).some(part => countStudents(part) > 0);
+  const hasStudents = partsOf(exam).some(part => countSitters(part) > 0);
   return hasStudents ? undefined : refuse('It has no students yet.');
 }
 
@@ -148,7 +148,7 @@ serve(examService, {
     const refusal = publishes && refuseIncomplete(exam);
     if (refusal) return refusal;
     if (publishes) publish(exam);
-    tellStudents(exam, text);
+    tellSitters(exam, text);
     return {};
   },
   publishResults: (caller, { published, exam }) => changePublished(caller, exam, () => publishResults(exam, published)),
@@ -189,7 +189,7 @@ serve(examService, {
           // `sections` has the ids of the sections, and `places` their names in the same order.
           sections: places.map(({ id }) => id).join(','),
           places: places.map(({ name }) => escapeName(name ?? '')).join(','),
-          students: countStudents(part),
+          students: countSitters(part),
           // Calls name a part by its exam, class and subject, so the key is that of the exam.
           key: opaque('exam', exam.id),
         };

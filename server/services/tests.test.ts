@@ -39,7 +39,7 @@ function person(phone: string) {
 }
 
 const physics = async () => (await staff.courses().subjects()).subjects.find(({ name }) => name === 'Physics')!.key;
-const batch = async () => (await staff.courses().batches()).batches.find(({ name }) => name === 'Morning')!.key;
+const batch = async () => (await staff.courses().batches()).batches.find(({ name }) => name === 'Morning')!.id;
 /** The test with this title in Lena's list. */
 const testOfLena = async (title: string) =>
   (await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' })).tests.find(
@@ -88,7 +88,7 @@ const testsInChapter = async (chapter: string) =>
 /** The other parameters of `takers`, which loads the results of a test. */
 const resultParams = { section: '', type: 'quiz' };
 
-test("a quiz runs by the server's clock, is submitted once and keeps its key until then", async () => {
+test("a quiz runs by the server's clock, is submitted once and hides the right answers until then", async () => {
   const { test: quiz, starts } = await scheduleTest('quiz', 'Light', { reveal: answersShown.atOnce });
   const early = await start(quiz);
   assert.deepEqual([early.state, early.questions, early.key], ['early', [], null]);
@@ -132,8 +132,8 @@ test('an answer sheet takes no choices after the end, and shows the right answer
   const { test: paper, starts } = await scheduleTest('sheet', 'Light, on paper');
   setClock(starts + minute);
   const { key: sheet } = await start(paper);
-  const loadKey = async () => (await lena.tests().answerKey({ test: paper })).rows;
-  const rows = (await loadKey()).map(({ key }) => key);
+  const loadRows = async () => (await lena.tests().answerKey({ test: paper })).rows;
+  const rows = (await loadRows()).map(({ key }) => key);
   const fill = (options: number[], { submits = false } = {}) =>
     lena.tests().saveChoices({ sheet, questions: rows.slice(0, options.length), options, given: justNow, submits });
   await fill([2]);
@@ -145,12 +145,12 @@ test('an answer sheet takes no choices after the end, and shows the right answer
 
   assert.deepEqual([(await start(paper)).state, (await testOfLena('Light, on paper'))?.reveal], ['over', withheld]);
   assert.deepEqual(
-    (await loadKey()).map(({ answer }) => answer),
+    (await loadRows()).map(({ answer }) => answer),
     [null, null, null],
   );
   await staff.tests().publishAnswers({ value: 'yes', test: paper, what: 'published' });
   assert.deepEqual(
-    (await loadKey()).map(({ answer }) => answer),
+    (await loadRows()).map(({ answer }) => answer),
     [1, 1, null],
   );
 
@@ -231,8 +231,7 @@ test('a choice is still saved after the family has switched to the account of an
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${lenasAccount}` },
   );
-  const context = 'Orvell';
-  const [answer] = decodeReply(await answerRequest(body, context, sender, noSignIn), 0).answers;
+  const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, noSignIn), 0).answers;
   assert.deepEqual(answer && 'result' in answer && (answer.result as { res: object }).res, {
     [questions[0]!.id]: 2,
   });
@@ -258,7 +257,8 @@ test("students get marks and ranks, but nobody's choices", async () => {
   const table = ({ takers, answerKey }: typeof forLena) =>
     ranked(takers, answerKey).map(({ taker, marks, rank }) => [taker.name, marks, rank]);
   assert.deepEqual(table(forLena), table(forStaff));
-  // Students get made-up choices that lead to the same marks: option 1 is right in every question.
+  // Students get made-up questions and choices that lead to the same marks: the questions have the ids 1, 2, 3 and so
+  // on, and option 1 is right in each.
   assert.ok(forLena.takers.every(({ choices }) => Object.values(choices ?? {}).every(option => option === 1)));
   assert.ok(forLena.answerKey.every(({ id, answer }, index) => id === index + 1 && answer === 1));
 });
@@ -385,7 +385,11 @@ test("a chapter's test has no end: a student can submit it days after the start"
   const { key: master } = await staff.chapterTests().addTest(typed);
   await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master, seen });
-  await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(commonCodes.notValid));
+  await assert.rejects(
+    staff.chapterTests().addTest({ ...typed, hours: 13 }),
+    refused(commonCodes.notValid),
+    'at most 12 hours',
+  );
   assert.deepEqual(await testsInChapter(chapter), []);
   await staff.tests().schedule({
     test: master,
@@ -403,7 +407,7 @@ test("a chapter's test has no end: a student can submit it days after the start"
   const { key: sheet, started, questions } = await start(mirrors!.key);
   setClock(now() + 3 * dayLength);
   assert.equal((await start(mirrors!.key)).started, started);
-  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', submits: true });
+  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: 1, submits: true });
   const review = await start(mirrors!.key);
   assert.deepEqual([review.state, review.questions[0]!.answer], ['over', 1]);
 });

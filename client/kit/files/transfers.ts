@@ -140,7 +140,9 @@ const sendForm = (form: FormData, attempt: Attempt, onProgress: Transfer['onProg
       const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
       if (id) done(id);
       else if (message) fail(new FileRefused(message));
-      else fail(request.status >= 502 ? new ConnectionLost('The server is not there just now') : new Error('No id'));
+      // A proxy answers in place of a server that is just starting again. The upload is then tried again.
+      else if (request.status >= 502) fail(new ConnectionLost('The server is not there just now'));
+      else fail(new Error('No id'));
     };
     request.onerror = request.onabort = () => fail(new ConnectionLost('The transfer was cut'));
     attempt.signal.addEventListener('abort', () => request.abort());

@@ -83,7 +83,10 @@ interface SheetOptions<Loaded, Person, Row> {
   rowOf(person: Person, loaded: Loaded): Row;
   /** Whether today's attendance of this person is stored. */
   isMarked(person: Person, loaded: Loaded): boolean;
-  /** Whether a save leaves this person out if nobody has tapped on the row. The default is `isMarked`. */
+  /**
+   * Whether a save leaves this person out if nobody has tapped on the row. The default is `isMarked`. The sheet of the
+   * staff also leaves out colleagues who have checked in themselves.
+   */
   isSettled?(person: Person, loaded: Loaded): boolean;
   /** The subject of the sheet, in a coaching institute. Each subject has a draft of its own. */
   subject?(): string;

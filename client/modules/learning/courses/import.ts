@@ -47,7 +47,7 @@ interface Page<Reply> {
   view(subjects: readonly Subject[], reply: Reply): TemplateResult;
   send(chosen: readonly Subject[], schoolClass: Class): Promise<unknown>;
   /** The message after a save. */
-  done: string;
+  successText: string;
 }
 const state = store({
   classes: [] as readonly Class[],
@@ -67,7 +67,7 @@ const choose = (key: string, value: string) => {
 const chosenSubjects = () => state.subjects.filter(({ key }) => state.choices[key]);
 
 /** Returns the function that opens a page. */
-function pageOpener<Reply>({ title, readClasses, readSubjects, subjectsIn, view, send, done }: Page<Reply>) {
+function pageOpener<Reply>({ title, readClasses, readSubjects, subjectsIn, view, send, successText }: Page<Reply>) {
   async function pickClass(picked: string) {
     const schoolClass = state.classes.find(({ key }) => key === picked);
     Object.assign(state, { schoolClass, reply: undefined, subjects: [], choices: {} });
@@ -79,7 +79,7 @@ function pageOpener<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
   async function save() {
     const chosen = chosenSubjects();
     if (!chosen.length) return say('Please select at least one Subject');
-    if (!(await ask(send(chosen, state.schoolClass!), { coversPage: true, successText: done }))) return;
+    if (!(await ask(send(chosen, state.schoolClass!), { coversPage: true, successText }))) return;
     state.subjects = state.subjects.filter(subject => !chosen.includes(subject));
     void loadSubjects();
   }
@@ -145,7 +145,7 @@ const openSubjectImport = pageOpener({
   subjectsIn: ({ subjects }) => subjects.filter(({ taken }) => !taken),
   view: tickBoxes,
   send: chosen => server.takeSubjects({ subjects: keysOf(chosen) }),
-  done: texts.updated,
+  successText: texts.updated,
 });
 const openContentImport = pageOpener({
   title: 'Import Content',
@@ -154,7 +154,7 @@ const openContentImport = pageOpener({
   subjectsIn: ({ subjects }) => subjects,
   view: tickBoxes,
   send: (chosen, { ownClass }) => server.takeContents({ subjects: keysOf(chosen), ownClass }),
-  done: moduleTexts.imported,
+  successText: moduleTexts.imported,
 });
 /** A row for each subject, with the choice of the course that teaches it. */
 function courseTable(subjects: readonly Subject[], courses: readonly { name: string; key: string }[]) {
@@ -183,11 +183,11 @@ const openSubjectLinks = pageOpener({
       courses: chosen.map(({ key }) => state.choices[key]),
       schoolClass: schoolClass.key,
     }),
-  done: texts.updated,
+  successText: texts.updated,
 });
-/** Waits for a call that copies what is new at the head branch, and then shows the message `done`. */
-async function sync(call: Promise<unknown>, done: string) {
-  if (await ask(call, { coversPage: true, successText: done })) void loadSubjects();
+/** Waits for a call that copies what is new at the head branch, and then shows the message `successText`. */
+async function sync(call: Promise<unknown>, successText: string) {
+  if (await ask(call, { coversPage: true, successText })) void loadSubjects();
 }
 
 const steps: [label: string, about: string, run: () => unknown][] = [

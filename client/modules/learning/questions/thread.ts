@@ -32,7 +32,7 @@ import { answersAndViews, askedLine, service, topicTags } from './rows.ts';
 import { todayOrAgo } from './words.ts';
 
 const notLoaded = {
-  /** The accepted answer comes first. */
+  /** The first one is the accepted answer: the oldest by a member of staff, or else the oldest of all. */
   answers: [] as AnswerRow[],
   comments: [] as CommentRow[],
   /** Comments that this person has written since the thread was loaded. The next load returns them in `comments`. */
@@ -209,6 +209,7 @@ const commentView = (state: ThreadState, comment: CommentRow) => {
 const commentForm = (state: ThreadState) =>
   oneLineForm({
     draft: `comment ${state.question.id}`,
+    // The capital letter differs on purpose.
     label: isStudent ? 'Add Comment' : 'Add comment',
     button: 'Send comment',
     rule: text(limits.comment.minLength, limits.comment.maxLength),
