@@ -33,7 +33,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await first.section('Home Slider').click();
   await first.home.getByLabel('Heading', { exact: true }).fill('Room to <b>grow</b>');
   await first.home.getByLabel('Sub Heading').fill('Come and see');
-  // A picture's "Save" is meant for the texts beside it too.
+  // The "Save" that is tapped for the picture also saves these two texts.
   await first.tap('Add Slide 1');
   await first.pick('Photos', 'garden');
   await first.home.getByRole('button', { name: /^Remove/ }).waitFor();
@@ -43,7 +43,8 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   // The second phone opened the editor before the first one saved anything.
   await second.section('Contact Us').click();
   await second.tap('Save');
-  await expect(second.home.getByText('Can not be empty').first()).toBeVisible();
+  // Each of the five fields has to be filled in.
+  await expect(second.home.getByText('Can not be empty')).toHaveCount(5);
   for (const [label, text] of Object.entries({
     'Mobile Number': '040 555 1234',
     'Email ID': 'office@greenfield.example.org',

@@ -30,9 +30,10 @@ export function showAttachments(
   files: readonly Attachment[],
   { inPlace = false, tools }: ShowOptions = {},
 ): TemplateResult {
-  const all = files.map(receivedFile);
-  if (!inPlace) return html`<ul class="files">${repeat(all, idOf, received => fileRow(received, { tools }))}</ul>`;
-  const ofKind = (kind: string) => all.filter(({ file }) => fileKind(file.name) === kind);
+  const receivedFiles = files.map(receivedFile);
+  if (!inPlace)
+    return html`<ul class="files">${repeat(receivedFiles, idOf, received => fileRow(received, { tools }))}</ul>`;
+  const ofKind = (kind: string) => receivedFiles.filter(({ file }) => fileKind(file.name) === kind);
   const pictures = ofKind('image');
   const media = [...ofKind('video'), ...ofKind('audio')];
   const documents = ofKind('file');
@@ -131,12 +132,12 @@ const image = ({ address, file }: Received) =>
     ? html`<img src=${address} alt="" decoding="async" @error=${hideBrokenPicture}>`
     : html`<img src=${previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hideBrokenPicture}>`;
 /** "No picture" stands behind the picture. It shows when the browser can't draw the file. */
-function picture(received: Received, all: readonly Received[]) {
+function picture(received: Received, allPictures: readonly Received[]) {
   const { state, address, file } = received;
   if (state === 'missing') return notFound;
   // The page is still looking for a copy of the file on this device.
   if (state === 'searching') return '';
-  return html`<button aria-label=${file.name} @click=${() => openPictures(all, received)}>
+  return html`<button aria-label=${file.name} @click=${() => openPictures(allPictures, received)}>
     ${image(received)}${address ? html`<span class="lost">No picture</span>` : ''}</button>`;
 }
 

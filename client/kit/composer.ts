@@ -128,7 +128,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     return state.items.length > maxFiles ? tooMany : lengthProblem(settings.maxText);
   }
 
-  const attach = createSources(fileList);
+  const attachFrom = createSources(fileList);
   /** A composer that takes only photos has a single list, which needs no heading. */
   const hasHeadings = offered.includes('document');
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
@@ -153,9 +153,9 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     view: () => html`<div class="composer">${placeholder ? textBox() : ''}
       ${attachedLists({ items: state.items, hasHeadings, remove: fileList.remove, retry: fileList.retry })}
-      ${offered.length ? sourceButtons(offered, attach) : ''}</div>`,
+      ${offered.length ? sourceButtons(offered, attachFrom) : ''}</div>`,
     async attach(source) {
-      await attach[source]();
+      await attachFrom[source]();
       return state.items.at(-1);
     },
     retry() {

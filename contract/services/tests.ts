@@ -132,6 +132,7 @@ export const testParams = `${typeParam} title:words${limits.title} text:words${l
 export const testService = service(
   'dwrElearningService',
   {
+    /** Only the copies for batches have times, so the server ignores `day`, `start` and `end` here and in `changeTest`. */
     addTest: adds(
       'addAsse',
       'staff',

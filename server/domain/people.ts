@@ -262,7 +262,8 @@ const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(tok
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const storedTokens = tokensOf(accessOf(member));
-  // Pages that don't send `before` show what is stored now, except for personal rights: these stay as they are.
+  // Pages that don't send `before` show what is stored now. Only personal rights, for which they have no button, are
+  // missing there: these stay as they are.
   const seenTokens = before ? tokensOf(before) : storedTokens;
   const hiddenTokens = before ? [] : storedTokens.filter(isPersonal);
   const wantedTokens = [...tokensOf(access), ...hiddenTokens];

@@ -138,6 +138,7 @@ export interface Fellow {
  */
 export function fellowOf(caller: Caller, key: string): Pick<Fellow, 'id' | 'role'> | undefined {
   if (caller.student) return fellowsOf(caller, 'class').find(({ id }) => id === Number(idOfKey('member', key)));
+  // The role only has to tell students from others, so administrators count as staff here.
   const colleague = colleagueOf(caller, key);
   return colleague && { ...colleague, role: roles.staff };
 }

@@ -11,6 +11,7 @@ import { dayLength, now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { contactsOfAccounts } from './messages.ts';
 import { readOutbox } from './outbox.ts';
+import { keepPerson } from './persons.ts';
 import { isValidLink, proveAddress } from './recovery.ts';
 
 before(openDemo);
@@ -104,11 +105,12 @@ test('a link stops working after five wrong numbers, after three days, and when 
 
 test('a family without a mail address is asked once, and again when the office has entered one', async () => {
   const child = actAs(maya);
-  const brother = store.insert(
-    `insert into account(person, branch, role, since)
-     select person, branch, '${roles.student}', 0 from account where id = ?`,
-    accountId(child),
-  );
+  const brother = store.add('account', {
+    person: keepPerson({ first: 'Arun', last: 'Joshi', phone: maya }),
+    branch: Number(child.account.branch),
+    role: roles.student,
+    since: 0,
+  });
   const asBrother = () => actAs(maya, ({ id }) => id === String(brother));
   await enterMail(child, '');
   assert.equal(await isAskedForMail(child), false, 'she said that she has no address');

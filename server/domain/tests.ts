@@ -144,6 +144,7 @@ export const schedule = ({ id }: Pick<TestBase, 'id'>, section: number, starts: 
       ends,
       id,
     );
+    // `origin` tells which questions of two copies are the same. The results need it for students who change batches.
     store.run(
       `insert into test_question(test, text, options, correct, origin)
        select ?, text, options, correct, id from test_question where test = ? order by id`,

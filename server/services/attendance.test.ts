@@ -171,7 +171,8 @@ test('a save for another class or day, with other letters, or by a colleague of 
     refused(commonCodes.notAllowed),
     'a colleague who does not teach the class',
   );
-  // The new session has new groups. In those of the previous session no attendance can be taken any more.
+  // The group of the new session has no students until somebody promotes them, and in the group of the previous session
+  // no attendance can be taken any more.
   setNoon('2027-04-01');
   assert.deepEqual((await (await openSheet()).load()).people, []);
   const { groups } = await ravi().service(chatService).groups();

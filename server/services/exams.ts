@@ -81,7 +81,7 @@ function readExam({ title, startDay, startTime, endDay, endTime, shuffle, instru
   if (starts >= ends) return undefined;
   return { title, instructions, starts, ends, shuffle: Number(shuffle), practice: Number(kind === 'practice') };
 }
-/** Turns the typed values into a section's columns. Undefined if the total of its questions is no number. */
+/** Turns the typed values into a section's columns. Undefined if `total`, its number of questions, is no number. */
 const readSection = ({ name, remark, total }: Record<'name' | 'remark' | 'total', string>) =>
   /^\d{0,5}$/.test(total) ? { name, remark, total: Number(total) } : undefined;
 
