@@ -383,6 +383,8 @@ test('in the holidays between two sessions the office works in the later one as 
   assert.equal(suggestions.rows[0]?.title, 'Garden');
   const logins = asha(next.id).service(loginService);
   const { rows } = await logins.logins({ place: allPlaces, period: wholeSession });
+  // In the row of a section, `idOrLastVisit` is the section's id. Of Nina's section, only she has used the app in the
+  // holidays.
   assert.equal(rows.find(({ idOrLastVisit }) => idOrLastVisit === nina().account.section)?.active, 1);
   // Last year's class 10 still waits for promotion. Kiran last used the app in June of last year, so the reminder reaches
   // him.

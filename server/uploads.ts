@@ -129,7 +129,7 @@ interface Upload {
    */
   caller: Caller | undefined;
   /** The device's name for this try. Each try of the same upload has another one. */
-  attempt: string;
+  tryName: string;
   about: {
     name: string;
     type: string;
@@ -150,8 +150,8 @@ type CallerOfPage = (page: string) => Caller | undefined;
 
 function readField(upload: Upload, field: string, value: string, callerOf: CallerOfPage) {
   // The field "try" has the device's name for this try. A name that another arriving upload has already stays with it.
-  if (field === 'try' && !upload.attempt && !uploadsUnderWay.has(value)) {
-    upload.attempt = value;
+  if (field === 'try' && !upload.tryName && !uploadsUnderWay.has(value)) {
+    upload.tryName = value;
     uploadsUnderWay.set(value, upload.request);
   }
   if (field === 'module') upload.about.module = value.slice(0, 20);
@@ -167,6 +167,7 @@ async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
   if (isRefused(about.name)) throw new UploadRefused(415, 'File type not supported.');
   if (!mayHold('uploads', caller.phone))
     throw new UploadRefused(429, 'Please wait until your other files have arrived.');
+  // How large the file is will be known only when it has arrived. Then `storeFile` checks the room again.
   if (!hasRoom(caller, 0)) throw new UploadRefused(413, noRoom);
   upload.release = hold('uploads', caller.phone);
   upload.file = await receiveFile(part.file);
@@ -223,7 +224,7 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
   const upload: Upload = {
     request: request.raw,
     caller: callerOf(request.headers.referer ?? ''),
-    attempt: '',
+    tryName: '',
     about: { name: '', type: '', module: '', uploadName: '' },
     file: undefined,
     isKept: false,
@@ -234,7 +235,7 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
     return await storeFile(upload);
   } finally {
     upload.release();
-    uploadsUnderWay.delete(upload.attempt);
+    uploadsUnderWay.delete(upload.tryName);
     if (!upload.isKept) await upload.file?.discard();
   }
 }

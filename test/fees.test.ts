@@ -48,7 +48,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
 
   // Dev has paid 250 too much, which counts for the next receipt.
   await press('Fee Summary');
-  const receipt = home.getByRole('list', { name: 'Receipts' }).getByRole('listitem').first();
+  const receipt = home.getByRole('list', { name: 'Receipts' }).getByRole('listitem').filter({ hasText: 'Paid 3,000' });
   await receipt.getByRole('button', { name: /Paid 3,000/ }).click();
   await expect(receipt).toContainText('Prev Bal (0) + Unbilled Amt (2,750) = 2,750');
   await expect(receipt).toContainText('Balance (-250)');

@@ -51,6 +51,7 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   // While the server is down, the person stays on the list of accounts instead of getting an empty page.
   await server.stop();
   await page.getByRole('button', { name: /Asha Rao/ }).click();
+  // The text can be there twice: as the answer to the tap, and as the sign that the connection is lost.
   await expect(page.getByText('No internet connection.').first()).toBeVisible();
   await expect(page).toHaveURL(`${server.url}/login`);
   await server.start();
@@ -108,6 +109,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   const receipts = erp.getByRole('table', { name: 'Receipts' });
   // The row with the headings counts too.
   await expect(receipts.getByRole('row')).toHaveCount(3);
+  // The newest receipt is the first one. Only this one can be cancelled.
   await receipts.getByRole('button').first().click();
   await expect(erp.getByRole('list', { name: 'Receipts' }).getByRole('listitem')).toHaveCount(2);
   await erp.getByRole('button', { name: 'Cancel Receipt' }).click();
@@ -126,7 +128,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await page.route('**/*ChatService*', route => route.abort());
   await chat.getByRole('textbox', { name: 'Message' }).fill('The hall is free');
   await page.keyboard.press('Enter');
-  await expect(chat.getByText('The hall is free').first()).toBeVisible();
+  await expect(chat.getByRole('list', { name: 'Messages' }).getByText('The hall is free')).toBeVisible();
   await chat.getByRole('textbox', { name: 'Message' }).fill('And the');
   await page.getByRole('link', { name: 'Log Out' }).click();
   await expect(page.getByText('Not sent yet: 1 message and 1 draft')).toBeVisible();
@@ -174,7 +176,7 @@ test('a teacher enters marks and attendance with the keyboard', async ({ page, s
   await page.keyboard.press('Space');
   await expect(late).toBeChecked();
   await page.keyboard.press('Enter');
-  await expect(page.getByText('Saved Successfully').last()).toBeVisible();
+  await expect(page.getByText('Saved Successfully')).toBeVisible();
   await expect(late).toBeChecked();
 });
 

@@ -32,15 +32,14 @@ interface Given {
   name: string;
   classes: readonly string[];
 }
-/**
- * The names of what the file can take from a class, or undefined for everything. When the office renames a class in the
- * app, the file doesn't name it any more. Until it does, the class keeps what the file gave it under its old name.
- */
+/** The names of what a class may lose when the file doesn't give it any more. Undefined means that it may lose all. */
 function removableFrom(schoolClass: NamedRow, given: readonly Given[], givenBefore: readonly Given[] | undefined) {
   const isNamed = given.some(({ classes }) => classes.includes(schoolClass.name));
   const isForAll = given.every(({ classes }) => !classes.length);
-  if (isNamed || isForAll) return undefined;
-  return givenBefore?.filter(({ classes }) => includesClass(classes, schoolClass)).map(({ name }) => name);
+  if (isNamed || isForAll || !givenBefore) return undefined;
+  // The office may have renamed this class in the app, so that the file doesn't name it any more. It loses only what the
+  // last file gave to a class of its present name, and keeps what it got under its old name.
+  return givenBefore.filter(({ classes }) => includesClass(classes, schoolClass)).map(({ name }) => name);
 }
 
 export const saveFeeNames = ({ 'fee names': names }: Institute, { headBranch, report }: InstituteInWork) =>
@@ -193,7 +192,7 @@ const examsWithChangeableMaximum = (schoolClass: NamedRow, exams: readonly Exam[
   });
 /**
  * Teachers can enter marks for only one exam of a class at a time. This ends the entry of marks for the exam that is open
- * in this class, unless it is `activeExam`. Without an `activeExam`, only the exams in `removableNames` are closed.
+ * in this class, unless it is `activeExam`.
  */
 function closeOtherExam(
   schoolClass: NamedRow,
@@ -201,16 +200,17 @@ function closeOtherExam(
   removableNames: readonly string[] | undefined,
   { report }: WithReport,
 ) {
-  const closed = store.one<NamedRow>(
+  const openExam = store.one<NamedRow>(
     'select id, name from term_exam where class = ? and active = 1 and name <> ?',
     schoolClass.id,
     activeExam ?? '',
   );
-  if (!closed) return;
-  const isKept = !activeExam && removableNames && !removableNames.includes(closed.name);
+  if (!openExam) return;
+  // When the office renames the class in the app, the file doesn't name it any more. The exam that is open there stays open.
+  const isKept = !activeExam && removableNames && !removableNames.includes(openExam.name);
   if (isKept) return;
-  store.run('update term_exam set active = 0 where id = ?', closed.id);
-  report.push(`Teachers enter no more marks of ${schoolClass.name} for ${closed.name}.`);
+  store.run('update term_exam set active = 0 where id = ?', openExam.id);
+  report.push(`Teachers enter no more marks of ${schoolClass.name} for ${openExam.name}.`);
 }
 /** Saves the maximum marks of subjects in which they differ from those of the exam. */
 function saveOtherMaxima(
@@ -241,17 +241,20 @@ function saveOtherMaxima(
     );
     if (isChanged) report.push(`${subject} of ${schoolClass.name} has ${maximum} marks in ${name}.`);
   }
-  // When the office renames a subject in the app, the file doesn't name it any more. It keeps its maximum. So does every
-  // subject with marks: nobody's 25 of 30 marks may become 25 of 100.
+  // Nothing was deleted from an unchanged file. So subjects that it doesn't name keep their maximum, such as those that
+  // the office has renamed in the app.
   if (isUnchanged) return;
   const subjectsNotInFile = store
     .all<NamedRow>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
     .filter(subject => !maxima.some(({ name }) => name === subject.name));
   for (const subject of subjectsNotInFile) {
+    // Nobody's 25 of 30 marks may become 25 of 100.
     if (store.one('select 1 from mark where exam = ? and subject = ? limit 1', id, subject.id)) {
       report.push(`${subject.name} of ${schoolClass.name} has marks in ${name} and keeps its maximum.`);
       continue;
     }
+    // The last file didn't name a renamed subject either. It keeps its maximum, unless the new file names no subjects at
+    // all for this exam.
     const isRenamed = maximaBefore && !maximaBefore.some(({ name }) => name === subject.name);
     if (isRenamed && maxima.length) continue;
     store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);

@@ -142,6 +142,7 @@ test('an assignment is shown to its students, each with their own answer, to its
 test('the form takes one chapter, its worksheet and students of one class', async () => {
   const form = await filledForm();
   const { chapters } = await ravi().chaptersAndPlaces({ subject: form.subject });
+  const otherChapter = chapters.find(({ key }) => key !== form.chapter)!.key;
   const studentOfOtherClass = store.one<{ id: number }>(
     'select a.id from account a join person p on p.id = a.person where p.phone = ?',
     demoPhones.maya,
@@ -152,7 +153,7 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
     'a day that does not exist': { due: '2026-02-30' },
     'no students': { students: [] },
     'a student of another class': { students: [String(studentOfOtherClass.id)] },
-    'a chapter without this worksheet': { chapter: chapters[0]!.key },
+    'a chapter without this worksheet': { chapter: otherChapter },
   };
   for (const [fault, entry] of Object.entries(refusedEntries))
     await assert.rejects(ravi().addAssignment({ ...form, ...entry }), refused(commonCodes.notValid), fault);

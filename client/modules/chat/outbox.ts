@@ -26,8 +26,8 @@ const { columns } = outgoingMessages;
 /** The most messages, and the most characters of their texts, that one call sends. */
 const mostInCall = { messages: 50, characters: 100_000 };
 /** A message counts as refused after this many calls in a row that ended in a server error or an unreadable reply. */
-const mostFailures = 5;
-let failuresInRow = 0;
+const mostServerFailures = 5;
+let serverFailuresInRow = 0;
 
 /**
  * The journal in `localStorage` has each message until the database has stored it. Without the journal, a message would
@@ -65,8 +65,8 @@ async function storeEntries(entries: readonly OutgoingMessage[], owner = account
   if (!unstored) return removeFromJournal(entries, owner);
   // This browser deletes its database with the window. So the messages stay in the journal, with their new state.
   const changed = new Map(entries.map(entry => [entry.localId, entry]));
-  const all = readJournal(owner).map(entry => changed.get(entry.localId) ?? entry);
-  writeJournal(all, owner);
+  const updatedJournal = readJournal(owner).map(entry => changed.get(entry.localId) ?? entry);
+  writeJournal(updatedJournal, owner);
 }
 function removeFromJournal(entries: readonly Pick<OutgoingMessage, 'localId'>[], owner = account.id) {
   const removedIds = new Set(entries.map(({ localId }) => localId));
@@ -116,12 +116,12 @@ async function sendForOtherAccounts() {
 }
 /** Sends a message as often as it takes. Returns false when the server can't take it. */
 async function sendForAccount(owner: string, entry: OutgoingMessage) {
-  let serverFailures = 0;
+  let unreadableReplies = 0;
   for (let failures = 0; ; failures++) {
     const outcome = await tryForAccount(owner, entry);
     if (outcome === 'done') return true;
-    if (outcome === 'broken') serverFailures++;
-    const mayTryAgain = ['offline', 'timeout', 'broken'].includes(outcome) && serverFailures < mostFailures;
+    if (outcome === 'broken') unreadableReplies++;
+    const mayTryAgain = ['offline', 'timeout', 'broken'].includes(outcome) && unreadableReplies < mostServerFailures;
     if (!mayTryAgain) return false;
     await pause(failures);
   }
@@ -223,15 +223,15 @@ function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
 async function sendBatch(batch: readonly OutgoingMessage[]) {
   try {
     const { ids } = await deliver(batch, { silent: true, keepalive: true });
-    failuresInRow = 0;
+    serverFailuresInRow = 0;
     await showSent(batch, ids);
     return true;
   } catch (error) {
     const reason = error instanceof CallError ? error.reason : undefined;
     // Only failures of the server are counted. A lost connection sets the count back to 0.
-    failuresInRow = reason === 'server' || reason === 'broken' ? failuresInRow + 1 : 0;
-    if (!(error instanceof Refused) && failuresInRow < mostFailures) return false;
-    failuresInRow = 0;
+    serverFailuresInRow = reason === 'server' || reason === 'broken' ? serverFailuresInRow + 1 : 0;
+    if (!(error instanceof Refused) && serverFailuresInRow < mostServerFailures) return false;
+    serverFailuresInRow = 0;
     // The next calls show which message of the batch is refused.
     if (batch.length > 1) {
       sendsOneByOne = true;

@@ -166,8 +166,7 @@ export async function searchCache(text: string) {
     ...ownerCondition.values,
   );
   const rowsOf = (name: ListName) => storedRows.filter(row => row.type === typeCodes[name]);
-  const partAt = ({ joinedParts }: StoredRow, index: number) =>
-    unescapeName(joinedParts.split(partJoiner)[index] ?? '');
+  const partAt = ({ joinedParts }: StoredRow, index: number) => splitParts(joinedParts)[index] ?? '';
   // The parts of a subject begin with its name and its colour.
   const colourOfSubject = new Map(rowsOf('subjects').map(row => [row.id, partAt(row, 1)]));
   const subjectOfChapter = new Map(rowsOf('chapters').map(row => [row.id, row.parent]));

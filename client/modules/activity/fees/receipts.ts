@@ -33,7 +33,10 @@ interface Receipt {
   due: string;
   paid: string;
   day: string;
-  /** A receipt that is cancellable as `newest` can be cancelled only while it is the first of the list. */
+  /**
+   * `newest` is for the first receipt of the list, which can be cancelled until another one follows. `always` is for
+   * older ones that can be cancelled nevertheless, such as one that was followed only by online payments.
+   */
   cancellable?: 'never' | 'newest' | 'always';
   /** An amount that is added to the balance. Today's server always sends "0". */
   more?: string;
