@@ -163,7 +163,7 @@ test('marks of an earlier exam, ratings of a closed cycle and marks of another b
 });
 
 test('a student reads the ratings for a meeting once they are published', async () => {
-  // An institute's file can give an area a name with a comma. In lists, where commas separate names, it becomes a blank.
+  // An institute's file can give an area's name a comma. In lists, where commas separate names, it is a blank.
   store.run("update rating_area set name = 'Reading,writing' where name = 'Homework'");
   const { chatGroup, type, group, subject, student } = await sheetOf(ravi());
   const ratings = ravi().service(ratingService);
