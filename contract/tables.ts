@@ -157,15 +157,18 @@ export const openedTopics = table('ElearnRecent', [
   'subject=sub:char(50)',
 ]);
 /**
- * Answers in exams and tests that the server doesn't have yet. `sheet` is the key of the student's sheet. `review` is
- * "Y" when the student wants to look at the question again. `given` is the time of the answer in milliseconds.
+ * Answers in exams and tests that the server doesn't have yet. `account` is the `id` of the account, and `sheet` the key
+ * of the student's sheet. `review` is "Y" when the student wants to look at the question again. `given` is the time of
+ * the answer in milliseconds.
  */
 export const answers = table(
   'Exm_Out',
   'account=accountid:char(30) question:char(30) sheet:text answer:text files:text review:char(1) given:integer',
   ['account', 'question'],
 );
-/** Papers and other replies that are needed without a connection, each under a name. */
+/**
+ * Papers and other replies that are needed without a connection, each under a name. `account` is the `id` of the account.
+ */
 export const keptReplies = table('Exm_Kept', 'account=accountid:char(30) name:text value:text', ['account', 'name']);
 
 /* The community. `account` is the `member` of the account that has loaded the row. */

@@ -260,6 +260,7 @@ test('students search and find their recent topics where the settings say so', a
   expect(searches).toBe(1);
   await home.getByRole('list', { name: 'In Chapter' }).getByRole('button').click();
   await expect(home.getByRole('list', { name: 'Topics' })).toContainText('Photosynthesis');
+  // The list of topics doesn't hide the menu.
   await expect(nina.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
   await searchField.fill('plants');
@@ -277,7 +278,8 @@ test('students search and find their recent topics where the settings say so', a
     'Plants that hunt',
     'Indicators',
   ]);
-  // The phone has the chapter's topics twice now: from opening one of them, and from opening the chapter.
+  // Nina opened the topic "Indicators" before, and now its chapter. Each time the phone stored all topics of the chapter.
+  // The search without a network, below, still has to find each topic only once.
   await home.getByRole('button', { name: /^Science/ }).click();
   await home.getByRole('button', { name: /Acids/ }).click();
   await expect(home.getByRole('heading', { name: 'Sour and soapy' })).toBeVisible();
@@ -286,13 +288,13 @@ test('students search and find their recent topics where the settings say so', a
   const colourOfHit = () => hits.locator('[style]').getAttribute('style');
   await searchField.fill('neutral');
   await expect(hits).toHaveText('Neutralisation');
-  const colour = await colourOfHit();
+  const colourOfSubject = await colourOfHit();
   // The connection is lost. The first search that notices this already searches the phone's cache.
   await searchField.fill('');
   await server.stop();
   await searchField.fill('NEUTRAL');
   await expect(hits).toHaveText('Neutralisation');
-  expect(await colourOfHit()).toBe(colour);
+  expect(await colourOfHit()).toBe(colourOfSubject);
 });
 
 test('the right to manage the courses comes and goes while the page is open', async ({ phone }) => {
@@ -328,7 +330,7 @@ test('a chapter whose name is corrected after a lost reply is added once, and a 
   await ravi.loseReply(callsOf(courseService, 'addChapter'));
   await newChapter.fill('Magnetsm');
   await newChapter.press('Enter');
-  await expect(desk.getByRole('button', { name: /Magnetsm/ }).first()).toBeAttached();
+  await expect(desk.getByRole('button', { name: /^Ch .*Magnetsm/ })).toBeAttached();
   await newChapter.fill('Magnetism');
   await newChapter.press('Enter');
   await expect(ravi.page.getByText('This was saved already')).toBeVisible();

@@ -131,6 +131,7 @@ test('the chat goes on after a tunnel, also if the server restarts and an answer
   await lostAnswer;
 
   const office = await asha.go('Chat');
+  // Below this group, the office's list also has "7 B (2027-28)", the group of the next session.
   await office.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ }).first().click();
   await office.getByLabel('Message', { exact: true }).fill('The bus is late');
   await office.getByRole('button', { name: 'Send', exact: true }).click();

@@ -124,7 +124,7 @@ test('a student with two phones keeps the later choice, and both know when the q
   await expect(second.learning.getByRole('button', { name: 'Submit' })).toHaveCount(0);
   await expect(second.learning.getByRole('radio', { checked: true })).toHaveCount(0);
   // This quiz shows its right answers once it is submitted.
-  await expect(second.learning.getByRole('radio', { name: /^3. 5 m.*Correct/ })).toBeVisible();
+  await expect(second.learning.getByRole('radio', { name: /^3\. 5 m\/s².*Correct/ })).toBeVisible();
 });
 
 test("an answer sheet ends by the server's clock, and the last marked option counts", async ({ phone, server }) => {

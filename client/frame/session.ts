@@ -10,7 +10,7 @@ export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account)
 /** The person of the account. Undefined when this device doesn't know them. */
 export const [person] = peopleOf(account, readPeople());
 
-export const name = [account.firstName, account.lastName].filter(Boolean).join(' ');
+export const ownName = [account.firstName, account.lastName].filter(Boolean).join(' ');
 export const isStudent = account.role === roles.student;
 export const isSchool = account.type === orgTypes.school;
 /**
@@ -21,7 +21,7 @@ export function nameAndClass() {
   // The stored class is the newest: this page may have been open since before the student was promoted.
   const { className, sectionName } = readAccounts().find(({ id }) => id === account.id) ?? account;
   const classAndSection = isSchool && [className, sectionName].filter(Boolean).join(' ');
-  return [name, classAndSection].filter(Boolean).join(', ');
+  return [ownName, classAndSection].filter(Boolean).join(', ');
 }
 /** "North, Hill School" for staff with several accounts, whose pages look alike. Undefined for everybody else. */
 export function branchIfSeveral() {
@@ -43,6 +43,6 @@ export const context = (): Record<string, string | null> => ({
   userid: person?.id ?? null,
   xuserid: person?.key ?? null,
   phone: account.phone ?? null,
-  name,
+  name: ownName,
   ...Object.fromEntries(Object.entries(addedValues).map(([key, value]) => [key, value()])),
 });

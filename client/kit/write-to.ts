@@ -2,7 +2,7 @@
 import { chatService } from '../../contract/services/chat.ts';
 import { device } from '../device/device.ts';
 import { serviceOf } from '../frame/server.ts';
-import { account, name } from '../frame/session.ts';
+import { account, ownName } from '../frame/session.ts';
 import type { Written } from '../remote/client.ts';
 
 const chat = serviceOf(chatService);
@@ -19,7 +19,7 @@ export const writeTo = (to: Addressee, text: string, written: Written, files: st
   chat.sendMessages(
     {
       senders: [account.member],
-      senderNames: [name],
+      senderNames: [ownName],
       roles: [account.role],
       devices: [device.info.uuid],
       texts: [text],

@@ -4,7 +4,7 @@ import { holds, type Right } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
 import { fellowService } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
-import { account, name as ownName } from '../frame/session.ts';
+import { account, ownName } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { ask } from '../kit/ask.ts';
 import { fileAddress } from '../kit/files/addresses.ts';

@@ -125,7 +125,7 @@ test('each event is told once, and only to the people whom it concerns', async (
     ['the institute file withdraws results', () => applyInstitute(withoutResults)],
   ];
   for (const [what, happens, ...expected] of cases) assert.deepEqual(await newsOf(happens), expected, what);
-  // The institute file publishes the results of several exams again.
+  // The institute file publishes the results of six exams again, each for another class. None is told twice.
   const published = await newsOf(() => applyInstitute(instituteFile));
   assert.ok(published.includes(`Examination: ${classSeven}`));
   assert.equal(new Set(published).size, published.length);

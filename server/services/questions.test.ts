@@ -159,13 +159,14 @@ test('only people who can read a chapter can read its questions', async () => {
 
 test('a duplicate hides the text of the first question from students who may not read its chapter', async () => {
   const teacher = ravi().service(courseService);
-  const [subject] = (await teacher.subjects()).subjects;
-  const draft = (await teacher.chapters({ subject: subject!.key })).chapters.find(({ published }) => !published)!;
-  const questionOnDraft = { lesson: draft.key, text: 'What comes up in the test?', files: '', topics: [] };
-  const { key: original } = await questions(ravi()).ask(questionOnDraft);
+  const english = (await teacher.subjects()).subjects.find(({ name }) => name === 'English')!;
+  const { chapters } = await teacher.chapters({ subject: english.key });
+  const unpublishedChapter = chapters.find(({ published }) => !published)!;
+  const hiddenQuestion = { lesson: unpublishedChapter.key, text: 'What comes up in the test?', files: '', topics: [] };
+  const { key: original } = await questions(ravi()).ask(hiddenQuestion);
   const question = await ask(meera(), 'Will this come up?');
   await questions(ravi()).markDuplicate({ question, original, text: '' });
-  assert.equal((await thread(ravi(), question)).row.original, questionOnDraft.text);
+  assert.equal((await thread(ravi(), question)).row.original, hiddenQuestion.text);
   const { row } = await thread(meera(), question);
   assert.deepEqual([row.original, row.originalId], [null, noQuestion]);
   // Other duplicates can't be answered. This one can, because students can't open the first question.

@@ -167,7 +167,7 @@ test('a late answer counts while its phone may have been offline, and no answer 
 /** Stores a photo as if Nina had uploaded it, and returns it as her answers list it. */
 const uploadPhoto = (id: string) => addUpload(actAs(demoPhones.nina), { id, module: photoModule });
 test('the server keeps a photo that the student has replaced by another one', async () => {
-  const { key } = begin('Plants, practice', 300);
+  const { key } = begin('Plants, practice');
   // The third question is answered in words and photos.
   const question = (await openPaper(key)).questions[2]!;
   const save = (files: string) =>
@@ -209,12 +209,12 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
 
 test('when too many students open their papers in the same second, the next one has to wait', async () => {
   settings.examOpenings = 1;
-  const { key } = begin('Plants, practice', 120);
+  const { key } = begin('Plants, practice', 60);
   // A student who opens the paper twice counts once.
   await openPaper(key);
   await openPaper(key);
   await assert.rejects(openPaper(key, 'phone of Meera', meera()), refused(learningCodes.crowded));
-  begin('Plants, practice', 121);
+  begin('Plants, practice', 61);
   await openPaper(key, 'phone of Meera', meera());
 });
 
@@ -286,7 +286,7 @@ test('late answers of the first phone count where the next phone has no newer on
   );
   setClock(minutesIn(30));
   await assert.rejects(
-    save(oldPhone, oldSheet, 1, '1', minutesIn(9) + 1),
+    save(oldPhone, oldSheet, 1, '1', minutesIn(9.5)),
     refused(learningCodes.otherDevice),
     'the old phone has had a network for 18 minutes',
   );

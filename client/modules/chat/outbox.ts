@@ -8,7 +8,7 @@ import { readAccounts } from '../../device/accounts.ts';
 import { serverNow } from '../../device/clock.ts';
 import { storage } from '../../device/storage.ts';
 import { connection } from '../../frame/server.ts';
-import { account, name } from '../../frame/session.ts';
+import { account, ownName } from '../../frame/session.ts';
 import { refusalInWords } from '../../kit/ask.ts';
 import { rows, sql } from '../../kit/cache.ts';
 import { serverText } from '../../kit/dates.ts';
@@ -205,7 +205,7 @@ function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
   return chat.sendMessages(
     {
       senders: batch.map(() => account.member),
-      senderNames: batch.map(() => name),
+      senderNames: batch.map(() => ownName),
       texts: batch.map(({ text }) => text),
       groups: batch.map(({ group }) => group),
       roles: batch.map(() => account.role),
@@ -255,7 +255,7 @@ async function showSent(batch: readonly OutgoingMessage[], ids: readonly number[
       key: '',
       groupKey: '',
       senderId: account.member,
-      sender: name,
+      sender: ownName,
       time: serverText(entry.time),
       role: account.role,
       files: entry.files || null,

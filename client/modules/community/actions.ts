@@ -1,7 +1,7 @@
 /** What people do with a post: love it, comment on it, delete it, show it on the website. */
 import { communityCodes } from '../../../contract/codes.ts';
 import { adding } from '../../../contract/services/community.ts';
-import { name } from '../../frame/session.ts';
+import { ownName } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { say, texts } from '../../kit/messages.ts';
@@ -58,7 +58,7 @@ export async function addComment(post: Post, text: string, written: Written) {
   if (!lastSaveHadNoReply()) post.countSent = undefined;
   if (!reply) return false;
   // Screens show only the name of a comment's author, so the author's id and key can stay empty.
-  const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
+  const comment = { key: reply.key, text, author: ownName, authorId: '', authorKey: '', time: reply.time };
   // After a retry, the comment of the first try may be in the thread already.
   const otherComments = post.thread?.filter(({ key }) => key !== reply.key) ?? [];
   const thread = [...otherComments, { ...comment, writtenAt: serverTime(reply.time) }];

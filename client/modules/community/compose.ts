@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { type Attachment, toEntry } from '../../../contract/attachments.ts';
 import { type FileKind, fileKind } from '../../../contract/files.ts';
 import { videoJoiner } from '../../../contract/services/community.ts';
-import { account, name } from '../../frame/session.ts';
+import { account, ownName } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { composerFor } from '../../kit/composer.ts';
@@ -68,7 +68,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     key: reply.key,
     authorId: account.member,
     authorKey: reply.author,
-    author: name,
+    author: ownName,
     role: account.role,
     pageId: lastPage.id,
     pageKey: lastPage.key,
@@ -118,7 +118,7 @@ export function compose(...pages: Page[]) {
     actions: () => [{ label: 'Post', run: post }],
     view: () => html`
       <div class="form">
-        <div class="writer">${avatar(name)}<div><b>${name}</b><small>${pageNames}</small></div></div>
+        <div class="writer">${avatar(ownName)}<div><b>${ownName}</b><small>${pageNames}</small></div></div>
         ${rights.manages ? reachView() : ''}
         ${composer.view()}
       </div>`,

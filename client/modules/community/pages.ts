@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../contract/rules.ts';
 import { toOwnerType, typeOfOwner } from '../../../contract/services/community.ts';
-import { account, name } from '../../frame/session.ts';
+import { account, ownName } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
@@ -59,7 +59,7 @@ const addScreen = formScreen({
       key: reply.key,
       time: reply.time,
       authorId: account.member,
-      author: name,
+      author: ownName,
       text: '',
       active: true,
       ownerType: toOwnerType(account.type, isMain),

@@ -5,7 +5,7 @@ import { text } from '../../../../contract/rules.ts';
 import type { RowOf } from '../../../../contract/service.ts';
 import { coachingSuggestionBox, senderText, suggestionBox } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { account, isSchool, name } from '../../../frame/session.ts';
+import { account, isSchool, ownName } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -43,7 +43,7 @@ const screen = formScreen({
   keepsDraft: true,
   refresh: loadSent,
   async save({ title, text }) {
-    const sender = senderText(name, [account.className, account.sectionName].filter(Boolean).join('-'));
+    const sender = senderText(ownName, [account.className, account.sectionName].filter(Boolean).join('-'));
     const call = isSchool
       ? server.addSuggestion({ title, text, sender }, form)
       : coaching.addSuggestion({ title, text }, form);

@@ -83,8 +83,9 @@ const idOf = ({ id }: Row) => id;
 /** A name can have a roll number behind it, "Meera Das - 12", which is not sent. */
 const sentNameOf = ({ name }: Row) => name.split('-')[0]!.trim();
 /**
- * The parameters that schools and coaching institutes save. Absent, present and late students are also listed, which
- * repeats the letters. A coaching institute sends these lists empty when today's attendance is only corrected.
+ * The parameters that schools and coaching institutes save. The server reads only the letters, and ignores the lists of
+ * absent, present and late students. In a coaching institute these lists travel empty when today's attendance is
+ * corrected.
  */
 function parametersToSave(
   { loaded, people, rows }: PreparedSave<SubjectSheet, Person, Row>,

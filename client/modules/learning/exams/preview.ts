@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { learningCodes } from '../../../../contract/codes.ts';
 import type { ExamRow, SittingQuestion } from '../../../../contract/services/exams.ts';
 import { takePhoto } from '../../../device/capture.ts';
-import { name } from '../../../frame/session.ts';
+import { ownName } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -62,7 +62,7 @@ export async function openPreview(exam: ExamRow) {
       mode: 'preview',
       heading: [exam.title, place].filter(Boolean).join(' - '),
       facts: [
-        ['Student', name],
+        ['Student', ownName],
         ['Class', place],
         // Only students have an admission number.
         ['Admission ID', ''],

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { isDuplicate, noQuestion, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { serverNow } from '../../../device/clock.ts';
-import { name } from '../../../frame/session.ts';
+import { ownName } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { serverText } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
@@ -12,7 +12,7 @@ import { service } from './rows.ts';
 async function setClosed(question: QuestionRow, closed: boolean) {
   const call = service.closeQuestion({ closed, question: question.key, asker: question.authorId });
   if (!(await ask(call))) return;
-  Object.assign(question, { closed, closedBy: name, closedAt: serverText(serverNow()) });
+  Object.assign(question, { closed, closedBy: ownName, closedAt: serverText(serverNow()) });
   redraw();
 }
 

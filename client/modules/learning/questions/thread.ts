@@ -14,7 +14,7 @@ import {
   type QuestionRow,
 } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
-import { account, isStudent, name } from '../../../frame/session.ts';
+import { account, isStudent, ownName } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { blankRows } from '../../../kit/blank.ts';
@@ -123,7 +123,7 @@ async function addComment(state: ThreadState, text: string, writtenIn: Written) 
   if (state.question !== question) return true;
   // A comment that is sent again after a lost reply may have been loaded with the others already.
   if (state.comments.some(({ id }) => id === reply.id)) return true;
-  const author = isStudent ? `${name} (${classIn(question.subject)})` : name;
+  const author = isStudent ? `${ownName} (${classIn(question.subject)})` : ownName;
   const comment = {
     id: reply.id,
     key: reply.key,

@@ -13,7 +13,7 @@ import {
   sittingService,
 } from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
-import { name } from '../../../frame/session.ts';
+import { ownName } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { dateText, hourText } from '../../../kit/dates.ts';
 import { store, wait } from '../../../kit/draw.ts';
@@ -136,7 +136,7 @@ const coverOf = (exam: GivenExam) =>
   ({
     heading: `${exam.title} - ${exam.subject}`,
     facts: [
-      ['Student', name],
+      ['Student', ownName],
       ['Class', classIn(exam.subject)],
       ['Admission ID', stats.reply?.registration ?? ''],
     ],
