@@ -40,7 +40,7 @@ export const settings = {
   /** The data folder, with the database and the files that people have uploaded. */
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
   /** The address of a PostgreSQL server, "postgres://...". Processes that share it must share the data folder too. */
-  database: env.ORVELLIUM_DATABASE as string | undefined,
+  database: env.ORVELLIUM_DATABASE,
   /** The proxies that are believed when they say from which address a call came. "loopback" is any on this machine. */
   proxies: ['loopback', ...readList(env.ORVELLIUM_PROXIES)],
   build,

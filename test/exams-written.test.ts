@@ -61,7 +61,7 @@ async function writeExam(teacher: FrameLocator) {
   await click('Previous month');
   await expect(teacher.getByText(/^No drafts in this month, \d in others$/)).toBeVisible();
   await teacher.getByRole('tab', { name: 'Published' }).click();
-  // The first month of the list is half a year ahead, where no exam is published yet.
+  // The latest month that the list offers comes first. It is half a year ahead, and has no published exam yet.
   await teacher.getByLabel('Month', { exact: true }).selectOption({ index: 0 });
   await expect(teacher.getByText(/^None published in this month, \d in others$/)).toBeVisible();
   await teacher.getByRole('tab', { name: 'Draft' }).click();

@@ -120,6 +120,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
 
   /** Makes a `CallError` of whatever was thrown while a call was sent. */
   async function callErrorFrom(thrown: unknown, abortReason: Reason | undefined) {
+    // Nobody reads this message: `inWords` has its own for a timeout, and people are not told of cancelled calls.
     if (abortReason) return new CallError('Timeout', abortReason);
     if (thrown instanceof CallError) return thrown;
     // The browser doesn't say why a request has failed, so the server is asked whether it can be reached.

@@ -113,7 +113,8 @@ export async function openWorksheets(accounts: readonly Account[]) {
   switchCover(menuCover);
   menu.prepareFrames();
   menu.blankFrames();
-  await signInForUploads(students.find(({ type }) => type === orgTypes.school));
+  const schoolStudent = students.find(({ type }) => type === orgTypes.school);
+  await signInForUploads(schoolStudent);
   if (awaitedAddress === address) void load('WorksheetMenu', address, menuCover);
   return undefined;
 }
@@ -185,7 +186,7 @@ function loadCompletion(query: string) {
   void load('WsCompletion', `${worksheetsRoot()}worksheet/ac/common/completion${query}${withoutCache()}`, host.cover);
 }
 function showCompletion() {
-  // The child has left or restarted the worksheet while the page with the stars was loading.
+  // The child has left or restarted the worksheet while the page with the stars was loading. The worksheet begins anew.
   if (isEndOfOldRound()) return reloadWorkSheet();
   blankPages('WsWorkbook');
   // Takes the cover away and makes the status bar blue.

@@ -28,7 +28,10 @@ interface Counts {
   videos: number;
 }
 const countsFields: WireNames<Counts> = { files: 'ncnt', videos: 'vcnt' };
-/** A subject as staff get it. `key`, here and in the other records: the opaque id that calls send. */
+/**
+ * A subject as staff get it. `key`, here and in the other records, is what calls send: the signed id, but for classes and
+ * batches the plain one.
+ */
 export interface WrittenSubject extends Counts {
   id: number;
   key: string;

@@ -52,8 +52,8 @@ const fromAssignmentsSql = `
     join learning_subject s on s.id = c.learning_subject`;
 const fromSubmissionsSql = 'from submission where submission.assignment = assignment.id';
 const wasGivenSql = `exists (select 1 ${fromSubmissionsSql} and account = :account)`;
-/** `:all` is 1 for staff who manage the courses. */
-const isForStaffSql = '(:all or assignment.author = :account)';
+/** `:seesAll` is 1 for staff who manage the courses. */
+const isForStaffSql = '(:seesAll or assignment.author = :account)';
 /** Whether the caller may see an assignment. */
 const isForCallerSql = ({ student }: Caller) => `s.branch = :branch and ${student ? wasGivenSql : isForStaffSql}`;
 const assignmentsSql = `

@@ -35,8 +35,8 @@ export const attendedSql = '(select class, section from belongs where account = 
 
 const studiesSubjectSql = `exists (
   select 1 from subject_class l join ${attendedSql} e on e.class = l.class where l.learning_subject = s.id)`;
-/** `:all` is 1 for staff who manage the courses, and so see all subjects. */
-const writesSubjectSql = `(:all or exists (
+/** `:seesAll` is 1 for staff who manage the courses, and so see all subjects. */
+const writesSubjectSql = `(:seesAll or exists (
   select 1 from subject_author l where l.learning_subject = s.id and l.account = :account))`;
 /** Whether the caller may open a "learning_subject s". The statement needs the values of `sqlValues(caller)`. */
 export const maySeeSubjectSql = ({ student }: Caller) =>
@@ -52,15 +52,15 @@ export function maySeeChapterSql(caller: Caller) {
   const isThereSql = `c.removed = 0 and ${maySeeSubjectSql(caller)}`;
   return caller.student ? `${isThereSql} and ${isForStudentsSql(caller)}` : isThereSql;
 }
-/** The values for the placeholders in the conditions above. */
+/** The values for placeholders such as `:branch`, here and in the other files that ask what a caller may see. */
 export const sqlValues = (caller: Caller) => ({
   account: caller.account,
   branch: caller.branch,
   head: caller.head,
   session: caller.academicSession,
-  all: Number(managesCourses(caller)),
+  seesAll: Number(managesCourses(caller)),
 });
-/** Queries with the values for the placeholders in the conditions above. */
+/** Queries in which all these placeholders can be used. */
 export const findAll = <Row>(caller: Caller, sql: string, values = {}) =>
   store.all<Row>(sql, { ...sqlValues(caller), ...values });
 export const findOne = <Row>(caller: Caller, sql: string, values = {}) =>
@@ -81,7 +81,7 @@ const classNameSql = `class.name || coalesce((
 /** The tables of a chapter "c" with its subject "s". */
 const chaptersSql = 'chapter c join learning_subject s on s.id = c.learning_subject';
 
-/* Functions that find the record of an id. They return undefined if the caller may not see it. */
+/* Functions that find a record by its key. They return undefined if the caller may not see it. */
 
 export interface LearningSubject {
   id: number;
@@ -128,10 +128,10 @@ export interface Lesson {
   chapter: number;
   topic: number | null;
 }
-export function lessonOf(caller: Caller, id: string): Lesson | undefined {
-  const chapter = chapterOf(caller, id);
+export function lessonOf(caller: Caller, key: string): Lesson | undefined {
+  const chapter = chapterOf(caller, key);
   if (chapter) return { chapter: chapter.id, topic: null };
-  const topic = topicOf(caller, id);
+  const topic = topicOf(caller, key);
   return topic && { chapter: topic.chapter, topic: topic.id };
 }
 /** Whether an "account a" works in the branch. */
@@ -202,6 +202,7 @@ export function studiedSubjects(caller: Caller) {
     (row): StudiedSubject => ({
       ...row,
       key: opaque('learning subject', row.id),
+      // Calls send the plain ids of classes and sections, so their keys are these ids.
       classKey: String(row.classId),
       sectionKey: row.sectionId === null ? null : String(row.sectionId),
     }),
@@ -244,7 +245,7 @@ export function searchCourses(caller: Caller, text: string) {
 const hasBatchEndedSql = `(today() > coalesce(dates.ends, '${noLastDay}'))`;
 /**
  * The running batches, and then those that have ended but have tests: staff still publish the right answers and look at
- * the results. Authors get only the batches of courses that study one of their subjects.
+ * the results. Authors get only the batches of courses that study one of their subjects. The keys are plain ids.
  */
 export const batchesOf = (caller: Caller) =>
   findAll<Omit<Batch, 'key' | 'classKey' | 'ended'> & { ended: number }>(
@@ -253,7 +254,7 @@ export const batchesOf = (caller: Caller) =>
      from section b join class on class.id = b.class left join batch dates on dates.section = b.id
      where b.branch = :branch and ${classRunsSql}
        and (not ${hasBatchEndedSql} or exists (select 1 from test where section = b.id))
-       and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
+       and (:seesAll or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
          where l.class = class.id and ${maySeeSubjectSql(caller)}))
      order by ${hasBatchEndedSql}, class.position, class.id, b.id`,
   ).map((row): Batch => ({ ...row, ended: !!row.ended, key: String(row.id), classKey: String(row.classId) }));

@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { payMode } from '../../contract/payment-modes.ts';
 import { roles } from '../../contract/records.ts';
-import { anyMode } from '../../contract/services/ledger.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { daysAgo } from './clock.ts';
@@ -32,7 +31,8 @@ const students = [1, 2, 3];
 const office = { branch: 1, role: roles.administrator } as Caller;
 /** `openPayment` gets this in place of an optional charge when the student pays all that is owed. */
 const wholeBalance = null;
-const figures = () => figuresOf(office, 1, day);
+const academicSession = 1;
+const figures = () => figuresOf(office, academicSession, day);
 
 beforeEach(() => {
   store.open();
@@ -253,9 +253,8 @@ for (const seed of [1, 20, 300, 4000]) {
     }
     const dues = [...owes.values()].reduce((sum, balance) => sum + Math.max(0, balance), 0);
     assert.equal(Number(figures().dues) * 100, dues);
-    const always = { from: '2000-01-01', to: '2100-01-01' };
-    const query = { type: 'earning', status: 'active', mode: anyMode, ...always } as const;
-    const sums = ledgerSums(office, query).filter(({ cancelled }) => !cancelled);
+    const allEarnings = { type: 'earning', from: '2000-01-01', to: '2100-01-01' } as const;
+    const sums = ledgerSums(office, allEarnings).filter(({ cancelled }) => !cancelled);
     assert.equal(sumOf(sums), earned);
   });
 }

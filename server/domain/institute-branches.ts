@@ -113,7 +113,10 @@ const findAdministrator = (branch: number, person: Identity) =>
 /** Returns undefined when the person was an administrator already. */
 function addAdministrator(branch: number, person: Identity) {
   const account = findAdministrator(branch, person);
-  if (account) return store.change('account', { id: account, active: 0 }, { active: 1 }) ? 'returned' : undefined;
+  if (account) {
+    const wasInactive = store.change('account', { id: account, active: 0 }, { active: 1 });
+    return wasInactive ? 'returned' : undefined;
+  }
   store.add('account', { person: keepPerson(person), branch, role: roles.administrator, since: now() });
   return 'new';
 }
@@ -197,8 +200,8 @@ function saveSpecialRight(
     const hadRight = tokens.includes(token);
     const isInList = value[list].some(entry => isSame(entry, colleague));
     if (hadRight === isInList) continue;
-    // When the office changes the name or number of a colleague in the app, the file still has the old one. They keep the
-    // right.
+    // When the office changes the name or number of a colleague in the app, the file still has the old one. The colleague
+    // keeps the right. In an unchanged file, whoever has the right but is missing in the list was renamed too.
     const isRenamed = entriesOfNobody.some(entry => entry.value === phone || entry.name === name);
     if (hadRight && (isUnchanged || isRenamed)) continue;
     const newTokens = isInList ? [...tokens, token] : tokens.filter(other => other !== token);

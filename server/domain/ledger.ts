@@ -41,7 +41,8 @@ export interface Booking {
   fixed: number;
 }
 const isQueriedSql = 'l.branch = :branch and l.type = :type and l.day between :from and :to';
-const sqlValues = ({ branch }: Caller, { type, from, to }: LedgerQuery) => ({
+type TypeAndDays = Pick<LedgerQuery, 'type' | 'from' | 'to'>;
+const sqlValues = ({ branch }: Caller, { type, from, to }: TypeAndDays) => ({
   branch,
   type: typeLetters[type],
   from,
@@ -63,7 +64,7 @@ const bookingsSql = `select l.*, l.receipt is not null and not exists (
 /** Whether a booking brought money in. A voucher pays a fee and is listed, but brings none. */
 export const isMoneySql = `mode <> '${payMode.voucher}'`;
 /** The sum and number of bookings for each way of paying. Active and cancelled bookings are counted separately. */
-export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
+export const ledgerSums = (caller: Caller, query: TypeAndDays) =>
   store.all<{ mode: string; amount: number; cancelled: number; count: number }>(
     `select mode, sum(amount) amount, cancelled, count(*) count from ledger l
      where ${isQueriedSql} group by mode, cancelled`,

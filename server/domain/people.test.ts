@@ -156,7 +156,7 @@ test('a page that names no changed fields deletes none that it does not have', a
   const isha = await staff('Isha Nair');
   const details = { ...detailsOf(isha), role: roles.staff };
   await people(asha()).changeDetails({ ...details, address: '5 Hill Road', changed: 'address' });
-  // Of staff, these pages don't know the address, and send it empty.
+  // Pages that name no changed fields don't know the address of a colleague, and send it empty.
   await people(asha()).changeDetails({ ...details, mail: 'isha@example.org', address: '' });
   assert.deepEqual(await staff('Isha Nair'), { ...isha, mail: 'isha@example.org', address: '5 Hill Road' });
 });
@@ -377,13 +377,16 @@ test('people prove their own new number before they sign in with it, and the old
     refused(commonCodes.notAllowed),
   );
 
-  // Ravi looks after pupils, but can't give one of them his own number, which would let him sign in as the pupil.
-  const pupil = {
+  // Ravi may change the details of students, but not give one of them his own number: he could sign in as the student.
+  const ninaWithHisNumber = {
     ...detailsOf(await studentNamed(asha(), '7 A', 'Nina Paul')),
     phones: demoPhones.ravi,
     changed: 'phone',
   };
-  await assert.rejects(people(actAs(demoPhones.ravi)).changeDetails(pupil), refused(commonCodes.notAllowed));
+  await assert.rejects(
+    people(actAs(demoPhones.ravi)).changeDetails(ninaWithHisNumber),
+    refused(commonCodes.notAllowed),
+  );
 });
 
 test('staff are added, terminated and appointed again; nobody ends their own account', async () => {

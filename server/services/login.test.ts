@@ -155,7 +155,7 @@ test('nobody gets accounts without having proved the number', async () => {
   );
   // A new PIN signs out all other phones, such as a lost one.
   assert.deepEqual(
-    [lostPhoneSession, ownSession].map(key => !!sessionByKey(key)),
+    [lostPhoneSession, ownSession].map(session => !!sessionByKey(session)),
     [false, true],
   );
 
@@ -217,7 +217,7 @@ test('the trial number has the same password for everybody, and nobody can set a
   assert.equal((await signIn(numberKey, '9999')).code, loginCode.ok);
   assert.equal((await enterPin(numberKey, '9999')).code, loginCode.wrong);
   // A new PIN would have signed out all other phones.
-  for (const key of [ownSession, otherSession]) assert.ok(sessionByKey(key));
+  for (const session of [ownSession, otherSession]) assert.ok(sessionByKey(session));
   settings.deployment.trial = null;
   assert.equal((await enterOtp('4321', trial)).code, loginCode.wrong);
 });

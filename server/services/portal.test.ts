@@ -182,13 +182,13 @@ test('students see names of their class and teachers, staff the cards of colleag
   await assert.rejects(nina.fellows.staff(), refused(commonCodes.notAllowed));
   const meera = (await nina.fellows.classmates()).people[0]!;
   const { place, cards } = await nina.fellows.card({ key: meera.key });
-  // The card of a classmate says only the class.
+  // The card of a classmate says only the class and section, as "7 - B".
   assert.match(place!, /^\d+ - /);
   assert.deepEqual(cards, []);
 
   const userOfRavi = await ravi.choosePassword(demoPhones.ravi, 'Ravi Sen', 'Summer2026');
   await ravi.enter(ravi.signIn.signIn({ user: userOfRavi, password: 'Summer2026' }));
-  const { key } = (await ravi.fellows.staff()).people[0]!;
+  const { key } = (await ravi.fellows.staff()).people.find(({ name }) => name === 'Asha Rao')!;
   assert.equal((await ravi.fellows.card({ key })).cards.length, 1);
   // Ravi has no right to send SMS.
   await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refused(commonCodes.notAllowed));
@@ -199,36 +199,47 @@ test('people who look after the branches edit all addresses, and other staff rea
   const asha = addressesFor(demoPhones.asha);
   const ravi = addressesFor(demoPhones.ravi);
   const leela = addressesFor(demoPhones.leela);
-  const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
-  const branch = { id: '2', name: 'Lakeside', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
+  const address = {
+    name: 'Lakeside',
+    code: 'GL',
+    mail: '',
+    phone: '08012345678',
+    address: '4 Lake Road',
+    postcode: '560001',
+    city: 'Bengaluru',
+    state: 'Karnataka',
+    country: 'India',
+  };
+  /** The id of Lakeside, the second branch of Greenfield School. */
+  const branch = '2';
   // A branch that has no address yet can start with a single field.
-  await asha.changeAddress({ ...branch, branch: branch.id, code: '', changed: 'phone' });
+  await asha.changeAddress({ ...address, branch, code: '', changed: 'phone' });
   const [, lakesideWithPhone] = (await asha.addresses()).branches;
   assert.deepEqual([lakesideWithPhone?.phone, lakesideWithPhone?.city], [address.phone, '']);
-  await asha.changeAddress({ ...branch, branch: branch.id });
+  await asha.changeAddress({ ...address, branch });
   // Somebody who still has the old address on the screen changes only its code: the other fields stay.
-  await asha.changeAddress({ ...branch, branch: branch.id, code: 'LS', phone: '', changed: 'code' });
+  await asha.changeAddress({ ...address, branch, code: 'LS', phone: '', changed: 'code' });
   const [, lakeside] = (await asha.addresses()).branches;
-  assert.deepEqual(lakeside, { ...branch, code: 'LS' });
+  assert.deepEqual(lakeside, { ...address, id: branch, code: 'LS' });
   assert.deepEqual(
     (await ravi.ownAddress()).branches.map(({ name }) => name),
     ['Main'],
   );
   // Staff of a branch that is switched off still read its address. The list of all branches no longer has it.
-  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: branch.id, active: false });
+  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch, active: false });
   assert.equal((await leela.ownAddress()).branches[0]?.name, 'Lakeside');
   assert.equal((await asha.addresses()).branches.length, 1);
-  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: branch.id, active: true });
-  await assert.rejects(ravi.changeAddress({ ...branch, branch: branch.id }), refused(commonCodes.notAllowed));
+  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch, active: true });
+  await assert.rejects(ravi.changeAddress({ ...address, branch }), refused(commonCodes.notAllowed));
   await assert.rejects(ravi.addresses(), refused(commonCodes.notAllowed));
   // A branch can be added with its address.
-  const { id } = await asha.addBranchWithAddress({ ...branch, name: 'Hillside' }, unwritten);
+  const { id } = await asha.addBranchWithAddress({ ...address, name: 'Hillside' }, unwritten);
   // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
   assert.equal(actAs(demoPhones.asha, ({ branchName }) => branchName === 'Hillside').account.role, roles.administrator);
   assert.equal(accountsOf(demoPhones.leela).length, 1);
   // Two branches can't have the same name.
   await assert.rejects(
-    asha.changeAddress({ ...branch, branch: String(id), changed: 'name' }),
+    asha.changeAddress({ ...address, branch: String(id), changed: 'name' }),
     refused(activityCodes.duplicate),
   );
   assert.equal((await asha.address({ branch: String(id) })).branches[0]!.city, 'Bengaluru');

@@ -62,7 +62,7 @@ const openLedger = (type: 'earning' | 'expense') => async () => (await import('.
 
 /**
  * One entry for several screens: a phone asks which one to open, and the side menu of a wide window lists them.
- * `inMenu` can give them another order in the side menu.
+ * `inMenu` is for a group whose screens people know in another order in the side menu.
  */
 const screenGroup = (label: string, items: Record<string, MenuItem>, inMenu = items) => ({
   label,

@@ -31,7 +31,7 @@ async function loadGroups() {
   const reply = await quietly(chat.groups, {});
   if (!reply) return false;
   // The office may have changed these rights since the account was opened.
-  rights.callsStudents = !!reply.isAdmin || reply.callsStudents;
+  rights.callsStudents = isAdmin || reply.callsStudents;
   rights.takesStaffAttendance = isAdmin || reply.usesAdminTools;
   const groups = reply.groups
     // A group without a name is not shown.
@@ -48,8 +48,8 @@ async function loadGroups() {
   if (!hasCache) {
     // Without a cache the page has no messages from before this call. So all erasures up to now count as done, and later
     // calls ask only for newer ones.
-    const lastErasures = Object.fromEntries(groups.map(({ id, erased }) => [id, erased ?? 0]));
-    source.erasures = { ...lastErasures, ...source.erasures };
+    const erasuresUpToNow = Object.fromEntries(groups.map(({ id, erased }) => [id, erased ?? 0]));
+    source.erasures = { ...erasuresUpToNow, ...source.erasures };
   }
   // `storeGroups` may have changed the texts on the groups' cards. Setting the list draws the cards again.
   state.groups = [...state.groups];

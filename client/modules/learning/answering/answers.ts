@@ -35,7 +35,7 @@ export const outbox = store({ waiting: 0, refused: 0 });
 /** When each question was last answered, by the server's clock in milliseconds. */
 const lastGiven = new Map<string, number>();
 /** While somebody types an answer, it is sent every two seconds. */
-const typingPauseMs = 2000;
+const sendWhileTypingMs = 2000;
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
 /** Stores an answer on the device and sends it. */
 export function saveAnswer(entry: GivenAnswer, isTyping = false) {
@@ -48,7 +48,7 @@ export function saveAnswer(entry: GivenAnswer, isTyping = false) {
   // The screen must not say "Saved" before the next round of sending has counted the waiting answers.
   outbox.waiting ||= 1;
   void storeAll();
-  if (isTyping) typingTimer ??= setTimeout(flush, typingPauseMs);
+  if (isTyping) typingTimer ??= setTimeout(flush, sendWhileTypingMs);
   else void flush();
 }
 window.addEventListener('pagehide', () => {
