@@ -213,7 +213,7 @@ test("a teacher writes a chapter's test; a student's time in it counts up, also 
   await tap('Back');
   const setClock = (time: number) =>
     fetch(`${server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
-  // In 255 days Ravi's batch has ended.
+  // Ravi's batch ends in 240 days. The batch of another course runs until day 270, but he can't choose it.
   await setClock(Date.now() + 255 * 24 * 3_600_000);
   await tap('Options, Falling');
   await tap('Give to a batch');
