@@ -32,7 +32,7 @@ interface Given {
   name: string;
   classes: readonly string[];
 }
-/** The names of what a class may lose when the file doesn't give it any more. Undefined means that it may lose all. */
+/** The names of what a class may lose when the file doesn't give it any more. Undefined stands for everything. */
 function removableFrom(schoolClass: NamedRow, given: readonly Given[], givenBefore: readonly Given[] | undefined) {
   const isNamed = given.some(({ classes }) => classes.includes(schoolClass.name));
   const isForAll = given.every(({ classes }) => !classes.length);
@@ -206,7 +206,7 @@ function closeOtherExam(
     activeExam ?? '',
   );
   if (!openExam) return;
-  // When the office renames the class in the app, the file doesn't name it any more. The exam that is open there stays open.
+  // When the office renames the class in the app, the file doesn't name it any more. Its open exam then stays open.
   const isKept = !activeExam && removableNames && !removableNames.includes(openExam.name);
   if (isKept) return;
   store.run('update term_exam set active = 0 where id = ?', openExam.id);
@@ -253,8 +253,8 @@ function saveOtherMaxima(
       report.push(`${subject.name} of ${schoolClass.name} has marks in ${name} and keeps its maximum.`);
       continue;
     }
-    // The last file didn't name a renamed subject either. It keeps its maximum, unless the new file names no subjects at
-    // all for this exam.
+    // The last file didn't name a renamed subject either. It keeps its maximum, unless the new file names no subjects
+    // at all for this exam.
     const isRenamed = maximaBefore && !maximaBefore.some(({ name }) => name === subject.name);
     if (isRenamed && maxima.length) continue;
     store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
