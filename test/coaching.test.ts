@@ -298,6 +298,7 @@ test('two clerks receive the same debt only once, also when the reply to the pay
     await home.getByRole('button', { name: /Lena Voss/ }).click();
     // The balance stands above the word "Balance", in the same element.
     const owed = home.getByText('Balance', { exact: true }).locator('..');
+    // Her name is also in the list of students, which lies under this screen.
     await expect(home.getByText('Lena Voss').last()).toBeVisible();
     await expect(owed).toContainText('1,800');
     return { home, owed, page: clerk.page, save: () => home.getByRole('button', { name: 'Save' }).click() };
@@ -353,7 +354,7 @@ test('a teacher enters the marks of a batch, and a student reads them', async ({
   await chat.getByRole('button', { name: 'Exam', exact: true }).click();
   await chat.getByLabel('Subject').selectOption('Physics');
   await chat.getByRole('group', { name: /^Keypad/ }).waitFor();
-  // Lena gets 41 marks, which are typed on the keypad.
+  // Lena gets 41 of the 50 marks of "Mock Test", the institute's only exam.
   for (const button of [/Lena Voss/, '4', '1', 'Close', 'Save'])
     await chat.getByRole('button', { name: button, exact: true }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
@@ -380,8 +381,8 @@ test('a student of two batches of a course has an attendance in each, and takes 
   await office.saveBatch({ ...dates, name: 'Late', id: Number(course), change: 'add' });
   const { batches, teachers, subjects } = await office.batches({ course });
   const late = batches.find(({ name }) => name === 'Late')!.id;
-  const idOf = (all: readonly { id: string; name: string }[], wanted: string) =>
-    all.find(({ name }) => name === wanted)!.id;
+  const idOf = (rows: readonly { id: string; name: string }[], wanted: string) =>
+    rows.find(({ name }) => name === wanted)!.id;
   const lesson = { teacher: idOf(teachers, 'Ravi Sen'), subject: idOf(subjects, 'Physics'), starts: '17:00', ends: '' };
   // Ravi teaches the batch because it has a lesson of his, here on Mondays.
   await office.addSlot({ ...lesson, batch: late, weekday: '1' });
@@ -410,7 +411,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
     await chat.getByLabel('Subject').selectOption('Physics');
     const present = chat.getByRole('checkbox', { name: 'A/P, Lena Voss' });
     await expect(present).toBeChecked();
-    if (group !== 'Science 11 Late') await present.click();
+    if (group === 'Physics, morning batch') await present.click();
     await chat.getByRole('button', { name: 'Save' }).click();
     await expect(saved).toBeVisible();
     await expect(saved).toBeHidden();
@@ -428,7 +429,8 @@ test('a student of two batches of a course has an attendance in each, and takes 
     await page.getByRole('button', { name: /^Ch .*Work and Energy/ }).click();
     await page.getByRole('tab', { name: 'Assignment' }).click();
   }
-  await teacher.getByRole('button', { name: 'Options, Work or no work?' }).last().click();
+  const written = teacher.getByRole('list', { name: 'Assignments', exact: true });
+  await written.getByRole('button', { name: 'Options, Work or no work?' }).click();
   await teacher.getByRole('button', { name: 'Give to a batch' }).click();
   await teacher.getByRole('button', { name: 'Science 11 - Late' }).click();
   const given = teacher

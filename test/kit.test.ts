@@ -210,7 +210,7 @@ test('a saved record moves to another tab, and the arrows of a period go on by a
   await frame.getByLabel('Day', { exact: true }).fill('2020-03-31');
   await press('Whole month');
   await press('Previous month');
-  await expect(frame.locator('b').getByText('Feb 2020')).toBeVisible();
+  await expect(frame.getByRole('status').filter({ hasText: 'Feb 2020' })).toBeVisible();
 });
 
 test('names are added, renamed and deleted within their list', async ({ page }) => {
@@ -310,7 +310,9 @@ test('the page goes on working after callbacks that fail, are unknown or have no
   expect(alerts).toEqual(['Not match found-nobody']);
   // When the file of a screen can't be loaded, the page offers a restart.
   await frame.locator('body').evaluate(() => {
-    void import(String('/gone.js'));
+    // As a plain string, so that TypeScript doesn't look for the file.
+    const missingFile: string = '/gone.js';
+    void import(missingFile);
   });
   await frame.getByRole('dialog', { name: 'This screen could not be loaded. Restart the app ?' }).waitFor();
 });

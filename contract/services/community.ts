@@ -148,6 +148,7 @@ export const communityService = service('dwrCommunityGroupService', {
     `${pagesOfPost} ${contentOfPost} shared:yes $otype[] $eovid $name severalPages:I/G everyPage:yes $bid $hbid owner`,
     { id: as<string>('lastInsertId'), ...keyAndTime, author: as<string>('byName') },
   ),
+  /** Authors delete their own posts. Whoever manages a page deletes any post on it. */
   deletePost: takesBack('deletePost', 'anyone', 'post:post'),
   showPostOnWebsite: sets('updWstat', 'share', 'post:post shown:yes'),
 

@@ -102,7 +102,8 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
   for (const line of lines.trim().split('\n')) {
     const [, first, last, kind = '', name = ''] = /^\s*(-?\d+) (-?\d+) (\w+) (.*)$/.exec(line)!;
     const [starts, ends] = [first, last].map(days => schoolDayFrom(Number(days))) as [string, string];
-    // The office entered the distant days 36 school days ago, and all others ten school days before they begin.
+    // An entry was added ten school days before its first day. For days that are still far ahead, that moment has not
+    // come yet or has only just passed, so their entries were added 36 school days ago.
     const enteredDaysAgo = Number(first) > 5 ? 36 : 10 - Number(first);
     doInThePast(enteredDaysAgo, '12:00', () =>
       addEntry(office, { name, type: kind as Entry['type'], starts, ends, reach: 'branch', audience: 'everybody' }),
@@ -164,7 +165,7 @@ function fillLessons(branch: number) {
   );
   // The lessons that Lena missed in each subject: 0 stands for the latest lesson, 1 for the one before it.
   const missed: Record<string, readonly number[]> = { Chemistry: [4], Mathematics: [1, 8] };
-  // The school days of the last four weeks, as numbers of days before today.
+  // The last four weeks have 24 school days: 1 is the one before today.
   const lastDays = Array.from({ length: 24 }, (_, index) => index + 1);
   for (const [name, missedLessons] of Object.entries(missed)) {
     const subject = store.one<Named>('select id, name from subject where class = ? and name = ?', course, name)!;
@@ -208,6 +209,7 @@ function fillDrive(branch: number, classId: number, author: number) {
   addFile(busRoutes, 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
   const papers = setAccess('Practice papers, class 7', 'classes');
   store.addWithoutId('drive_class', { folder: papers, class: classId });
+  // This folder lies inside the practice papers, so of the students only class 7 sees it.
   const mathematics = setAccess('Mathematics', 'everybody');
   addFile(mathematics, 'Fractions, part 1.pdf', 'Fractions', '1. Simplify 6/8.', '2. Add 1/2 and 1/3.', '3. Draw 3/4.');
   addFile(mathematics, 'Fractions, part 2.pdf', 'Fractions', '1. Multiply 2/3 by 3/5.', '2. Divide 1/2 by 1/4.');

@@ -7,8 +7,8 @@ import { dayLength, minute, now } from './clock.ts';
 import { fingerprint, hashCode, idOfKey, matchesCode, opaque, randomKey } from './secrets.ts';
 
 const pinTries = 5;
-/** How long after a one-time password people can set a new PIN. */
-const timeToSetPin = 15 * minute;
+/** How long after a one-time password people can set a new PIN or password. */
+const timeToSetSecret = 15 * minute;
 /** A session lasts for a year after the sign-in, and after each time that an account was opened in it. */
 export const sessionLife = 365 * dayLength;
 /** Whether the session `s` still lasts; `:oldest` is the time one `sessionLife` ago. */
@@ -136,4 +136,6 @@ export function forgetHolder(number: string) {
 /** Gives a session another mobile number, which the person has just proved on this device. */
 export const moveSession = (hash: string, number: string) =>
   store.change('session', { hash }, { phone: number, proved: now() });
-export const maySetPin = (session: Session) => session.proved !== null && session.proved > now() - timeToSetPin;
+/** Whether a one-time password was entered only just now, so that a new PIN or password needs no old one. */
+export const hasJustProvedNumber = (session: Session) =>
+  session.proved !== null && session.proved > now() - timeToSetSecret;

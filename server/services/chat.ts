@@ -55,12 +55,15 @@ const pollPage = 200;
 const firstPollPage = 100;
 /** The number of characters in a reply. Very long messages that don't fit come with a later call. */
 const replySize = 1_000_000;
-/** The first messages that fit into `room` characters together, but never fewer than `least`. */
-function takeFitting(messages: readonly Message[], { least, room = replySize }: { least: number; room?: number }) {
+/** The first messages that have at most `maxCharacters` together, but never fewer than `minCount` messages. */
+function takeFitting(
+  messages: readonly Message[],
+  { minCount, maxCharacters = replySize }: { minCount: number; maxCharacters?: number },
+) {
   let characters = 0;
   for (const [index, { text }] of messages.entries()) {
     characters += text.length;
-    if (characters > room && index >= least) return messages.slice(0, index);
+    if (characters > maxCharacters && index >= minCount) return messages.slice(0, index);
   }
   return messages;
 }
@@ -158,7 +161,7 @@ serve(chatService, {
     // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the
     // thread.
     const isOfCoaching = group.type === orgTypes.coaching;
-    const limits = isOfCoaching ? { least: minimumPageSize } : { least: 1, room: mostLettersOnOpening };
+    const limits = isOfCoaching ? { minCount: minimumPageSize } : { minCount: 1, maxCharacters: mostLettersOnOpening };
     const sent = takeFitting(newest, limits);
     return { messages: sent.map(toWire) };
   },
@@ -167,7 +170,7 @@ serve(chatService, {
     const oldestId = idOfKey('chat message', oldest);
     if (!oldestId) return noGroup;
     const older = newestMessages(caller, group, threadPage, Number(oldestId));
-    return { messages: takeFitting(older, { least: minimumPageSize }).map(toWire) };
+    return { messages: takeFitting(older, { minCount: minimumPageSize }).map(toWire) };
   },
 
   newMessages(caller, { groups, seen, erased }) {
@@ -182,7 +185,10 @@ serve(chatService, {
       const group = allowed.get(Number(id));
       if (!group || room <= 0) continue;
       erasures.push(...unknownErasures(group, knownErasures[index]));
-      const sent = takeFitting(unseenMessages(caller, group, Number(seen[index]) || 0), { least: 1, room });
+      const sent = takeFitting(unseenMessages(caller, group, Number(seen[index]) || 0), {
+        minCount: 1,
+        maxCharacters: room,
+      });
       for (const { text } of sent) room -= text.length;
       messages.push(...sent);
     }

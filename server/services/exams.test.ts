@@ -147,7 +147,7 @@ test('a section can have a comma in its name; questions of 0 marks do not count 
 
   const lena = actAs(demoPhones.lena).service(sittingService);
   // The exam runs from 10:00 to 11:30.
-  setClock(Date.parse(`${today()}T10:30:00+05:30`));
+  setClock(momentOf(today(), '10:30'));
   await lena.openPaper({ exam, mode: 'sit', device: 'phone' });
   const { students: sitters } = await omar.service(sittingService).sheets({ exam, section: allSections });
   const { checked, attempted } = sitters.find(({ name }) => name === 'Lena Voss')!;
@@ -198,8 +198,8 @@ test('a student of two batches counts once, and is listed in both', async () => 
     const { students } = await sittings.sheets({ exam, section });
     assert.ok(students.some(({ name }) => name === 'Lena Voss'));
   }
-  // Other students of the morning batch sit the exam too, so "Morning" is enough. Once Lena sits it alone, both of her
-  // batches are named.
+  // Nothing says for which of her batches Lena sits the exam. Students who are only in the morning batch sit it too, so
+  // it is taken to be for that batch. Once Lena sits it alone, it can be for either, and both are named.
   const places = async () => (await omar.classes({ exam })).parts[0]?.places;
   assert.equal(await places(), 'Morning');
   const partIds = { exam, subject: physics!.id, schoolClass: schoolClass.id };

@@ -10,7 +10,7 @@ import { ledgerService } from '../../contract/services/ledger.ts';
 import { handingOver, paymentService, toPaidFor } from '../../contract/services/payments.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { noCopy, sessionService } from '../../contract/services/sessions.ts';
-import { plusDays, setClock, today } from '../domain/clock.ts';
+import { momentOf, plusDays, setClock, today } from '../domain/clock.ts';
 import { balanceOf, charge, openCharges, sumOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -77,8 +77,9 @@ async function chargeFor(student: string, rupees: string, change = {}) {
 test('a receipt is saved once, for the amount that is really owed, and can be cancelled', async () => {
   const student = keyOf(demoPhones.dev);
   const counter = office().service(counterService);
-  // Dev owes Rs. 7500. The first receipt is for less, and the second one comes from a page that shows another balance.
+  // Dev owes Rs. 7500. A receipt can't be for less than the fees that it lists.
   await assert.rejects(counter.addReceipt(await receiptFor(student, '7499')), refused(commonCodes.notValid));
+  // This receipt comes from a page that shows another balance.
   await assert.rejects(
     counter.addReceipt(await receiptFor(student, '1', { payable: 1 })),
     refused(commonCodes.withReason),
@@ -123,7 +124,7 @@ test('reminders say what is owed and reach only those who owe something', async 
   assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);
   // A student without a name is listed by the phone number, and the reminder names nobody.
   const unnamed = idOf(demoPhones.unnamed);
-  charge(unnamed, { name: 'Fee', amount: 100 });
+  charge(unnamed, { name: 'Fee', amount: 1_00 });
   assert.ok((await dues.dues()).students.some(({ name }) => name === demoPhones.unnamed));
   await dues.remind({ students: [String(unnamed)], balances: [], names: [], sms: true });
   assert.match(readOutbox()[0]!.text, /^Fees of Rs. 1 are due. /);
@@ -173,7 +174,7 @@ test('dues of the previous academic session are listed in the next one with thei
   // One student is promoted to the new session. The others are still in the old one.
   store.addWithoutId('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
   await sessions.switchSession({ session: String(id), value: 'on', what: 'active' });
-  setClock(Date.parse(`${nextSession.starts}T09:00:00+05:30`));
+  setClock(momentOf(nextSession.starts, '09:00'));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   const after = await dues();
   assert.deepEqual(balances(after), balances(before));

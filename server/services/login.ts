@@ -12,9 +12,9 @@ import { namePerson } from '../domain/persons.ts';
 import {
   checkPin,
   hasFourDigits,
+  hasJustProvedNumber,
   isPortalSession,
   isTrialNumber,
-  maySetPin,
   numberKeyOf,
   numberOf,
   type Outcome,
@@ -101,7 +101,7 @@ servePublic(appLoginService, {
     const phone = asksWhoIsSignedIn ? signedInNumber(visitor) : provedNumber(visitor, numberKey);
     if (!phone) return { code: loginCode.notSignedIn };
     if (pin) {
-      if (!hasFourDigits(pin) || !maySetPin(visitor.session!)) return { code: loginCode.notSignedIn };
+      if (!hasFourDigits(pin) || !hasJustProvedNumber(visitor.session!)) return { code: loginCode.notSignedIn };
       if (!mayChangeSecret(phone)) return { code: loginCode.tooManyTries };
       await setPin(visitor.session!, pin);
     }
@@ -111,7 +111,7 @@ servePublic(appLoginService, {
   async register(visitor, { numberKey, firstName, lastName, pin }) {
     const phone = provedNumber(visitor, numberKey);
     const { session } = visitor;
-    if (!phone || !session?.proved || !maySetPin(session)) return { code: loginCode.notSignedIn };
+    if (!phone || !session?.proved || !hasJustProvedNumber(session)) return { code: loginCode.notSignedIn };
     if (![firstName, lastName].every(isShortName) || !hasFourDigits(pin)) return { code: loginCode.wrong };
     if (!mayChangeSecret(phone)) return { code: loginCode.tooManyTries };
     namePerson(phone, firstName, lastName, session.proved);

@@ -159,8 +159,9 @@ serve(peopleService, {
 
   admitStudent(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
     const entered = trimmed({ ...splitPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
-    const isOfSession = place.session === (session?.id ?? null) && String(place.class) === classId;
-    if (!isOfSession || !areValidDetails(entered) || !isBirthDate(sent.birth)) return invalid;
+    const isOfSession = place.session === (session?.id ?? null);
+    const isOfClass = String(place.class) === classId;
+    if (!isOfSession || !isOfClass || !areValidDetails(entered) || !isBirthDate(sent.birth)) return invalid;
     const idOrRefusal = admit(caller, place, entered, fee);
     return typeof idOrRefusal === 'number' ? { key: opaque('member', idOrRefusal) } : idOrRefusal;
   },

@@ -30,7 +30,7 @@ import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { opaque } from '../domain/secrets.ts';
-import { endSession, hasFourDigits, maySetPin, type Session } from '../domain/signin.ts';
+import { endSession, hasFourDigits, hasJustProvedNumber, type Session } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
@@ -64,7 +64,7 @@ servePublic(portalSignIn, {
 
   async choosePassword({ session, asker }, { user, password }) {
     const account = accountByUserId(user);
-    if (!session || !maySetPin(session) || account?.phone !== session.phone)
+    if (!session || !hasJustProvedNumber(session) || account?.phone !== session.phone)
       return { errorCode: portalCode.signInAnew };
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(session.phone)) return tooManyTries;

@@ -15,7 +15,7 @@ import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
 import { noCopy, sessionService } from '../../contract/services/sessions.ts';
-import { daysAgo, plusDays, today } from '../domain/clock.ts';
+import { plusDays, today } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -191,16 +191,17 @@ test('a class or section can’t be deleted while any other record uses it', asy
 test('students keep their class when somebody switches off the running session', async () => {
   const sessions = asha().service(sessionService);
   const { section } = meera().account;
-  const { id } = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today())!;
+  // Sessions are listed with the newest first, and next year's has not begun yet.
+  const running = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today())!;
   // Last year, as in a school's second year, the same students were in the other section of their class.
   store.run(
     `insert into enrolment(account, academic_session, class, section, since)
      select e.account, (select id from academic_session where branch = a.branch and starts < a.starts),
        e.class, (select min(id) from section where class = e.class and id <> e.section), e.since
      from enrolment e join academic_session a on a.id = e.academic_session where a.id = ?`,
-    id,
+    running.id,
   );
-  await sessions.switchSession({ session: id, value: 'off', what: 'active' });
+  await sessions.switchSession({ session: running.id, value: 'off', what: 'active' });
   assert.equal(meera().account.section, section);
 });
 
@@ -220,7 +221,7 @@ test('a holiday is shown and announced only to its audience: in the calendar, in
   const calendar = asha().service(calendarService);
   const calendarOf = async (who: ActingPerson) =>
     (await who.service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
-  const tomorrow = daysAgo(-1);
+  const tomorrow = plusDays(today(), 1);
   const span = { starts: tomorrow, ends: tomorrow };
   const entry = { ...span, name: 'Kite day', type: 'holiday', reach: 'branch', audience: 'students' };
   const startsAfterEnd = { ...entry, starts: '2999-01-01' };
@@ -523,17 +524,18 @@ test('the office sees who has not signed in lately, and can remind them', async 
     (await asha().service(schoolHome).home({ day: '', session })).figures[0]!.logins;
   const active = rows.reduce((sum, one) => sum + Number(one.active), 0);
   assert.deepEqual([await figureOf(running!.id), await figureOf(lastYears!.id)], [active, 0]);
-  const row = rows.find(({ idOrLastVisit }) => idOrLastVisit === account.section)!;
+  // In this list of sections, `idOrLastVisit` is a section's id.
+  const meerasSection = rows.find(({ idOrLastVisit }) => idOrLastVisit === account.section)!;
   /** The students of a section who have not signed in for 15 days. */
-  const absentees = async (section = row) =>
+  const absentees = async (section = meerasSection) =>
     (await logins.logins({ place: section.key, period: '15' })).rows.map(one => one.name);
   // A student who has never signed in may have no name yet, only a phone number.
   assert.deepEqual(await absentees(rows.find(one => one.class === '6' && one.name === 'A')), [demoPhones.unnamed]);
-  assert.equal((await absentees()).length, Number(row.students) - Number(row.active));
+  assert.equal((await absentees()).length, Number(meerasSection.students) - Number(meerasSection.active));
   assert.ok(!(await absentees()).includes('Meera Das'));
   store.run("update visit set day = '2020-01-01' where account = ?", account.id);
   assert.ok((await absentees()).includes('Meera Das'));
-  await logins.remind({ places: [row.key], period: '15', text: 'Have a look', sms: true });
+  await logins.remind({ places: [meerasSection.key], period: '15', text: 'Have a look', sms: true });
   const sent = readOutbox()
     .filter(({ text }) => text === 'Have a look')
     .map(({ to }) => to);

@@ -134,6 +134,7 @@ export async function restoreDeleted(list: string, module: string) {
   const files = readStoredList(list);
   const paths = await findCopyPaths(files.map(({ id }) => id));
   const restored = files.map(async file => {
+    // No form shows this file, so any group will do.
     const outgoing = newOutgoing('documents', file.name);
     const draftFile = { ...file, group: outgoing.group, path: paths.get(file.id) ?? '' };
     await restoreFile(outgoing, draftFile, module);
