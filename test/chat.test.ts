@@ -49,7 +49,9 @@ async function say(chat: Module, text: string) {
 const textsIn = (chat: Module) =>
   thread(chat)
     .locator('.bubble:has(.rich)')
-    .evaluateAll(all => all.map(one => Array.from(one.querySelectorAll('.rich'), part => part.textContent).join('')));
+    .evaluateAll(bubbles =>
+      bubbles.map(bubble => Array.from(bubble.querySelectorAll('.rich'), part => part.textContent).join('')),
+    );
 
 test('a teacher and two students talk, and each sees only the messages for them', async ({ person }) => {
   const ravi = await person();
@@ -77,6 +79,7 @@ test('a teacher and two students talk, and each sees only the messages for them'
   await ravisChat.getByRole('button', { name: 'Send', exact: true }).dblclick({ delay: 40 });
   await expect(ravisChat.getByRole('heading', { name: '7 B' })).toBeVisible();
   await expect(thread(meerasChat).getByText('Only for you')).toBeInViewport();
+  // "notes.dev" can be the name of a file, so the message has only one link.
   await say(ravisChat, 'For all of you: https://school.example.org/a?b=1, not notes.dev');
   await expect(thread(meerasChat).getByRole('listitem').last().getByRole('link')).toHaveAttribute(
     'href',
@@ -273,8 +276,8 @@ test('a very long message shows its beginning first, and is complete when it is 
   /** Selects the message that begins with this name and copies it. Returns the copied text. */
   const copyMessage = (name: string) =>
     ravi.frame('/chat/').evaluate(name => {
-      const all = [...document.querySelectorAll('.thread .message')];
-      const message = all.findLast(one => one.textContent!.includes(`${name} begins.`))!;
+      const shownMessages = [...document.querySelectorAll('.thread .message')];
+      const message = shownMessages.findLast(shown => shown.textContent!.includes(`${name} begins.`))!;
       getSelection()!.selectAllChildren(message);
       // On "copy" the page draws the hidden rest of the message, so the selection has the whole text afterwards.
       document.execCommand('copy');
@@ -462,6 +465,7 @@ test('a coaching institute reads and writes without a network', async ({ person 
   await lena.page.context().setOffline(false);
   await expect(thread(omarsChat).getByText('Is the hall open again?')).toBeVisible();
   await expect(thread(lenasChat).getByRole('img', { name: 'Sending' })).toBeHidden();
+  // While the message waited, Lena's phone dated it. Now it has the server's date, which must be the same day.
   await expect(lastDay(omarsChat)).toHaveText(dayWhileSending);
 
   // Lena is offline while everything is erased.

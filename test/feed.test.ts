@@ -263,6 +263,7 @@ test('people can delete the files that they added to the drive, and no others', 
   await home.getByRole('button', { name: 'Document' }).click();
   await (await chooser).setFiles({ name: 'wrong.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
   await home.getByRole('button', { name: 'Save' }).click();
+  // Once the file is saved, the form is empty again.
   await expect(home.getByText('wrong.pdf')).toBeHidden();
   await clickOnTop(home, 'Back');
   await home.getByRole('button', { name: 'Forms and timetables', exact: true }).click();

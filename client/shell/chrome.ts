@@ -90,6 +90,7 @@ export function leaveScreen() {
 }
 /**
  * Shows a message. It replaces messages that are older than half a second; newer ones are shown one after the other.
+ * Pages that are installed separately call this too, and may pass an error or nothing at all.
  */
 export function showToast(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
@@ -152,6 +153,7 @@ let isBarRunning = false;
 export function startOperation(atTop = false) {
   clearTimeout(barTimer);
   Object.assign(state, { bar: 'idle', barWidth: 0, isBarAtTop: atTop });
+  // The bar is first drawn without a width, so that it grows from the left and doesn't shrink from its last width.
   barTimer = setTimeout(() => Object.assign(state, { bar: 'running', barWidth: Math.ceil(Math.random() * 70) }));
   isBarRunning = true;
 }
@@ -195,6 +197,7 @@ export const isCoverHeld = () => coverHeld;
  * Covers the whole window or takes the cover away, and colours the status bar.
  *
  * - "ov" covers the window in the edition's colour while an account opens, and "lyceovane" in dark blue.
+ *   Only pages that are installed separately use "lyceovane".
  * - "tandrel" is the cover of the worksheets' menu, "tandrel-#5dc2d7" that of a worksheet with this colour.
  * - Everything else takes the cover away. "ova" gives the status bar the edition's colour, "green" or "#dcdcdc" another
  *   one, and "none" leaves it as it is.

@@ -151,13 +151,13 @@ export const longestHomework = 5000;
 /** A page of older messages has at least so many of them, unless it reaches the beginning of the thread. */
 export const minimumPageSize = 20;
 /**
- * The number of letters with which a school's thread opens at most, so that nobody waits for a whole book that somebody
- * has pasted.
+ * A school's thread opens with at most this many letters, so that nobody waits for a whole book that somebody has pasted.
+ * In a coaching institute devices fetch whole threads anyway.
  */
 export const mostLettersOnOpening = 200_000;
 /**
- * Messages that are read together and have this many letters may not reach back to the beginning of the thread: the next
- * older message can have up to 100,000 letters, and may not have fit.
+ * When a thread opens with this many letters or more, the server may have left out an older message because it is long.
+ * With fewer letters it has left out none: a message has at most 100,000 letters, so the next one would have fit.
  */
 export const fullPageLetters = mostLettersOnOpening / 2;
 
@@ -187,7 +187,7 @@ export const chatService = service('dwrChatService', {
    */
   newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
     ...thread,
-    erasures: as<Erasure[]>(undefined, erasureFields),
+    erasures: as<Erasure[]>('erasures', erasureFields),
   }),
   sendMessages: adds(
     'addMsg',

@@ -4,7 +4,10 @@ import { as, type ReplyOf, reads, service, valued } from '../service.ts';
 
 /** Sent when no academic session was chosen: the server takes the current one. Coaching institutes always send it. */
 export const noneChosen = 'null';
-/** Joins the ids of the chosen session and of the account's section into the text that calls send, "12@@34". */
+/**
+ * Joins the ids of the chosen session and of the account's section into the text that calls send, "12@@34". Our server
+ * ignores the section.
+ */
 export const toSessionText = (session: string | undefined, section: string | null) =>
   `${session ?? noneChosen}@@${section ?? ''}`;
 /** Reads the id of the chosen session, "12", from the text "12@@34". */

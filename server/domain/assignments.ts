@@ -146,11 +146,11 @@ export function submissionByKey(caller: Caller, key: string) {
   return isHidden || !assignmentById(caller, submission.assignment) ? undefined : submission;
 }
 /**
- * The state of a submission as the caller gets it. A student's page shows the teacher's stars unless the state is
- * `open`. So students get `open` until the teacher has reviewed their answer, and `sent` for an answer that was given
- * back.
+ * The `state` in the list of an assignment's answers. Staff get the stored state. Students get `open` until the teacher
+ * has reviewed their answer, and `sent` when it was given back, because their page shows the stars of every answer that is
+ * not `open`.
  */
-function stateFor({ student }: Caller, { state, reviewed }: Submission) {
+function stateInAnswers({ student }: Caller, { state, reviewed }: Submission) {
   if (!student) return stateOf(state);
   if (reviewed === null) return 'open';
   return state === stateLetters.accepted ? 'accepted' : 'sent';
@@ -169,7 +169,7 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
     )
     .map(
       (row): SubmissionRow => ({
-        state: stateFor(caller, row),
+        state: stateInAnswers(caller, row),
         student: row.admission ? `${row.name} (${row.admission})` : row.name,
         text: row.text,
         files: row.files,

@@ -220,9 +220,12 @@ function findMissingRecords(
 function reportMissingRecords(institute: Institute, { headBranch, report }: InstituteInWork) {
   const { 'class prices': prices, 'term exams': exams } = institute;
   const classes = classesToSet(headBranch);
-  const forClasses = [...exams.map(({ name }) => `the exam ${name}`), ...(prices.length ? ['the class prices'] : [])];
-  if (!classes.length && forClasses.length)
-    report.push(`There are no classes yet. They get ${forClasses.join(', ')} as soon as the app has them.`);
+  const partsForClasses = [
+    ...exams.map(({ name }) => `the exam ${name}`),
+    ...(prices.length ? ['the class prices'] : []),
+  ];
+  if (!classes.length && partsForClasses.length)
+    report.push(`There are no classes yet. They get ${partsForClasses.join(', ')} as soon as the app has them.`);
   const missing = findMissingRecords(institute, classes, headBranch);
   if (missing.length)
     report.push(`Not there yet: ${missing.join(', ')}. What the file says of them follows once they are.`);
@@ -293,6 +296,7 @@ export function applyInstitute(text: string, only: readonly Part[] = allParts, {
     const lastFile = readLastFile(institute, text);
     const unchangedParts = findUnchangedParts(institute, lastFile);
     const inWork = { ...saveInstitute(institute, report), lastFile };
+    // Unchanged parts are applied too, because the app may have got the classes or people that they name since.
     for (const part of only) parts[part](institute, { ...inWork, isUnchanged: unchangedParts.includes(part) });
     reportMissingRecords(institute, inWork);
     store.run(

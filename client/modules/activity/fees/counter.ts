@@ -213,14 +213,14 @@ export async function receiveFee(student: Student) {
   const form = createPaymentForm(bill, bankReply.banks);
   /** The counter takes whole rupees, so the amount is rounded up. The difference counts for the next receipt. */
   const proposedPayment = () => ({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
-  const proposePaid = () => form.fill(proposedPayment());
+  const fillProposedPayment = () => form.fill(proposedPayment());
   async function refreshBill() {
     const payableBefore = bill.payable();
-    if ((await bill.read()) && bill.payable() !== payableBefore) proposePaid();
+    if ((await bill.read()) && bill.payable() !== payableBefore) fillProposedPayment();
   }
   function chooseOrLeaveOut(line: Line) {
     bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
-    proposePaid();
+    fillProposedPayment();
   }
 
   function feeList() {

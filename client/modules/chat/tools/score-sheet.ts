@@ -39,10 +39,13 @@ interface Sheet<S extends Subject> {
   successText: string;
 }
 
-/** The scores in other subjects, which a wide window shows in columns of their own beside the open subject. */
+/**
+ * The marks in other subjects, which a wide window shows in columns of their own beside the open subject. Sheets with
+ * several scores for each student, such as ratings, don't have these columns.
+ */
 function createOtherSubjects<S extends Subject>({ subjects, load }: Sheet<S>) {
   const state = store({
-    /** The texts of all scores, by the subject's id and then by the student's. */
+    /** The texts of all marks, by the subject's id and then by the student's. */
     texts: {} as Record<string, ReadonlyMap<string, string>>,
   });
   const isLoaded = ({ id }: S) => id in state.texts;
@@ -87,7 +90,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const otherSubjects = createOtherSubjects(sheet);
   const mayLeave = mayLeaveSheet({
     isChanged: () => scores.changedRows().length > 0,
-    markSaved: scores.removeDraft,
+    dropChanges: scores.removeDraft,
   });
 
   const choice = createForm([
@@ -154,6 +157,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
 
   const gridView = () =>
     grid.view(columns, sheet.pad(state.subject), WEB ? otherSubjects.columns(state.subject, openOther) : []);
+  // Until a subject is chosen, the sheet lists the students without scores.
   scores.showSaved([]);
   const screen: Screen = {
     title,

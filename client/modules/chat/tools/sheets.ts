@@ -54,10 +54,10 @@ export function attendanceParameters(
 }
 
 /** Returns a `mayLeave` for the screen of a sheet, which asks before unsaved changes are lost. */
-export const mayLeaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }) => async () => {
+export const mayLeaveSheet = (sheet: { isChanged(): boolean; dropChanges(): void }) => async () => {
   const mayLeave = await leaveUnsaved(sheet.isChanged);
   // While a save is running, the changes are kept: if it fails, they have to be saved again.
-  if (mayLeave && !isLeavingDuringSave()) sheet.markSaved();
+  if (mayLeave && !isLeavingDuringSave()) sheet.dropChanges();
   return mayLeave;
 };
 
@@ -184,7 +184,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
       return prepared;
     },
     /** The screen of the sheet needs `mayLeave` and `afterLeaving`. */
-    mayLeave: mayLeaveSheet(sheet),
+    mayLeave: mayLeaveSheet({ isChanged: () => sheet.isChanged(), dropChanges: () => sheet.markSaved() }),
     afterLeaving: () => document.removeEventListener('visibilitychange', renewOvernight),
   };
 }

@@ -106,7 +106,7 @@ function parametersToSave(
 function createScreen(group: Group) {
   const state = store({ tab: 'Take Attendance' as Tab });
   const reports = createStaffReports();
-  // A half without a tick reads "A", absent.
+  // The boxes of both halves read "A", absent, while they have no tick.
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, halves);
   const today = createTodaysSheet<Person, StaffSheet, Row>({
     group,
@@ -114,8 +114,8 @@ function createScreen(group: Group) {
     rowOf,
     isMarked,
     load: () => server.staffSheet(sheetParameters(group)),
-    // A save includes everybody who has no letter for today yet, except those who have checked in: their times decide.
-    // Whoever has not come is saved as absent, and would otherwise be missing in the summary of the month.
+    // A save leaves out colleagues who have today's letter already, and those who have checked in, whose times decide.
+    // All others are saved even if nobody has tapped on them, or they would be missing in the summary of the month.
     isSettled: (person, loaded) => isMarked(person, loaded) || hasCheckedIn(person, loaded),
     afterShowing(loaded) {
       reports.months.fill(loaded.sessions);

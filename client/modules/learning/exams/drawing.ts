@@ -104,6 +104,10 @@ function listenToPointers(surface: HTMLCanvasElement) {
   }
 }
 
+/**
+ * Shows the photo in a new gallery, or none while there is no photo. A gallery keeps the size with which it was opened,
+ * and a rotated photo has another one.
+ */
 function showCanvas() {
   gallery?.destroy();
   gallery = undefined;
