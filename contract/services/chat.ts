@@ -151,8 +151,8 @@ export const longestHomework = 5000;
 /** A page of older messages has at least so many of them, unless it reaches the beginning of the thread. */
 export const minimumPageSize = 20;
 /**
- * A school's thread opens with at most this many letters, so that nobody waits for a whole book that somebody has pasted.
- * In a coaching institute devices fetch whole threads anyway.
+ * A school's thread opens with at most this many letters, so that nobody waits for a whole book that somebody has
+ * pasted. In a coaching institute devices fetch whole threads anyway.
  */
 export const mostLettersOnOpening = 200_000;
 /**

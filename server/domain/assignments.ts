@@ -147,8 +147,8 @@ export function submissionByKey(caller: Caller, key: string) {
 }
 /**
  * The `state` in the list of an assignment's answers. Staff get the stored state. Students get `open` until the teacher
- * has reviewed their answer, and `sent` when it was given back, because their page shows the stars of every answer that is
- * not `open`.
+ * has reviewed their answer, and `sent` when it was given back, because their page shows the stars of every answer that
+ * is not `open`.
  */
 function stateInAnswers({ student }: Caller, { state, reviewed }: Submission) {
   if (!student) return stateOf(state);
