@@ -5,7 +5,8 @@
  * the text: all other files ask for a letter by its date.
  *
  * The letters: "X" not taken, "Z" not counted, "A" absent. Students also have "P" present and "L" late. Staff have
- * the letters of `staffLetters`, and "Q" from a check-in on time until the check-out.
+ * the letters of `staffLetters`, in which "P" means a whole day with a late start, and "Q" from a check-in on time until
+ * the check-out.
  */
 import { dayLength, plusDays } from './dates.ts';
 import { roles } from './records.ts';

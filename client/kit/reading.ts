@@ -81,7 +81,7 @@ export function createReading<Value>() {
       state.value = undefined;
       return read(newSource);
     },
-    /** Shows a value that came with another reply. */
+    /** Shows a value that came with another reply. It has no source, so it isn't read again after a save. */
     fill(value: Value) {
       source = undefined;
       newestReading++;

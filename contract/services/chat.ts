@@ -182,8 +182,8 @@ export const chatService = service('dwrChatService', {
   newestMessages: reads('getMsg', 'anyone', 'group:group $role $eovid', thread),
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
   /**
-   * For each of the `groups`, `seen` has the id of the newest message that the device knows, and `erased` the id of the
-   * last erasure: "12,0" for two groups. Without `erased` the reply has no erasures. Our server ignores `device`.
+   * For each of the `groups`, `seen` has the id of the newest message that the device knows. `erased` is a text with the
+   * id of each group's last erasure, as "12,0" for two groups. Without `erased` the reply has no erasures. Our server ignores `device`.
    */
   newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
     ...thread,

@@ -102,7 +102,8 @@ const joinPhotos = (photos: Attachment[], added: Attachment[]) =>
  * the stored one. Returns undefined if the list changes nothing.
  *
  * A phone that held the exam earlier may send photos late. The phone that holds the exam now doesn't know these photos
- * until it opens the paper again, so its lists lack them. Until then they are stored as `unseen` too, and are kept.
+ * until it opens the paper again, so its lists lack them. Until then they are also stored as `unseen`, and are added to
+ * each list that this phone sends.
  */
 function photosAfter(sheet: Sheet, question: ExamQuestion, stored: StoredAnswer, sent: string, isNewer: boolean) {
   const storedPhotos = readStoredList(stored.files);
@@ -117,7 +118,8 @@ function photosAfter(sheet: Sheet, question: ExamQuestion, stored: StoredAnswer,
   )!;
   if (sheet.turn === currentTurn) return isNewer ? { files: joinPhotos(sentPhotos, unseen), unseen } : undefined;
 
-  // The list comes from a phone that held the exam earlier. Photos that were never stored before arrive late.
+  // The list comes from a phone that held the exam earlier. Only photos that no version of the answer ever had are late
+  // ones. Any other photo that the stored list lacks was removed on purpose.
   const knownIds = photosOfVersions(sheet, question);
   const latePhotos = sentPhotos.filter(({ id }) => !knownIds.has(id));
   if (!isNewer && !latePhotos.length) return undefined;

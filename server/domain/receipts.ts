@@ -147,8 +147,9 @@ const hasLaterReceiptSql = (condition = '') => `exists (
   select 1 from receipt later where later.account = r.account and later.id > r.id and later.charge is null
     and later.cancelled = 0 ${condition})`;
 /**
- * The obstacle to cancelling receipt `r`, or null. A later online payment is no obstacle when `r` paid exactly its
- * charges: then `r` hasn't changed the balance that the later payment carried over. The last line meets only online
+ * The obstacle to cancelling receipt `r`, or null. Later receipts have to be cancelled first. An online payment can't be
+ * cancelled, so it is an obstacle only when `r` paid more or less than its charges: then `r` has changed the balance that
+ * the later payment carried over. The last line meets only online
  * payments, because the line before it has caught all other later receipts.
  */
 const obstacleSql = `case

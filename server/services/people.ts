@@ -54,6 +54,7 @@ const placeRow = (place: ReturnType<typeof placesOf>[number]) => ({
 serve(placeService, {
   places(caller, { counts, session }) {
     // Students wait until they are promoted to a later session.
+    // Where they aren't counted apart, all students count as waiting, and no place as promoted.
     const countWaiting = counts === 'waiting' && session ? waitingCounter(caller, session) : undefined;
     const ofSession = placesOf(caller, session).map(place => {
       const waiting = countWaiting ? countWaiting(place) : place.students;
@@ -105,9 +106,9 @@ const saveOwnNumber = (caller: Caller, phone: string, code: string, save: () => 
   });
 
 /**
- * The fields that a call changes. Some pages don't name them, and have no others than these. So what the call leaves out,
- * such as the birthday, stays as it is. These pages have the parents and the address only for students of a school, who
- * have a class. For everybody else they send them empty.
+ * The names of the fields that a call changes. Some pages don't send these names. Such pages have only the fields listed
+ * here, so nothing else is saved, and the birthday stays as it is. They have the parents and the address only for
+ * students of a school, who have a `place`, and send them empty for everybody else.
  */
 function changedFieldsOf(changedNames: string, place: Place | undefined) {
   if (changedNames) return changedNames.split(',').filter(Boolean);
@@ -139,8 +140,8 @@ serve(peopleService, {
       if (refusal) return refusal;
       // The institute's file names some colleagues by their name and number. After this change it may name this person.
       if (!isStudent(member)) reapplyFile(caller.organisation);
-      // The caller's device stays signed in with the key of the new number, which `saveOwnNumber` returns. When that
-      // reply was lost, the caller saves the same number once more and gets the key here.
+      // Callers who change their own number need a key to stay signed in. Usually `saveOwnNumber` returns it, below. This
+      // one is for callers who save the same number again, because that reply was lost.
       const isOwnNumber = member.person === caller.person && changed.includes('phone');
       return { number: isOwnNumber ? numberKeyOf(entered.phone) : undefined };
     };

@@ -10,6 +10,7 @@ async function answer(wanted: boolean) {
   const answering = alerts.answer(wanted).catch(console.error);
   // The question disappears at once.
   redraw();
+  // False only if the person wants notifications and the browser refuses them.
   if (!(await answering)) say('Please allow notifications in the settings of your browser.');
 }
 const answerButton = (label: string, wanted: boolean) =>

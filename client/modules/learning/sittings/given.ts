@@ -45,6 +45,7 @@ function load(change: Partial<typeof state> = {}) {
       return reply.exams;
     }
     // Without a connection, students see the list as it was stored after the last reply.
+    // An earlier version of the app may have stored it, with the wire's names for the columns.
     const exams = await readKept<object[]>(name);
     return exams && readKeptReply(sittingService.methods.givenExams.reply, { exams }).exams;
   });
@@ -76,6 +77,7 @@ const startButton = (exam: GivenExam) =>
 const buttons = (exam: GivenExam) => html`<p class="ways">
     ${state.tab === 'Active' ? startButton(exam) : ''}
     <button class="main soft" aria-label="View Result, ${nameOf(exam)}" @click=${() => openResult(exam)}>View Result</button></p>`;
+/** An exam of the list. Above the first exam of each day stands the day. */
 const row = (exam: GivenExam) => {
   const { remark, attempted, score } = exam;
   return html`${dayLine(exam, records.shown)}<li class="exam">
