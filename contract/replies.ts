@@ -164,7 +164,8 @@ export const readKeptReply = <R>(shape: R, reply: object) =>
     fieldsOf(shape as object).map(({ name, wire, translation, columns }) => {
       const kept = reply as Fields;
       const value = name in kept ? kept[name] : kept[wire];
-      // Kept rows have our names, but may still have texts where we have numbers, booleans and words today.
+      // Kept rows already have our names, so only their values are translated: they may still have texts where we have
+      // numbers, booleans and words today.
       const fromKept = columns ? recordWith(columns.map(column => ({ ...column, wire: column.name }))) : translation;
       return [name, value && fromKept.fromWire(value)];
     }),

@@ -173,7 +173,10 @@ export function faultsOf(chosen: typeof settings) {
     !mail.server || isMailServer(mail.server),
     'ORVELLIUM_MAIL_SERVER is no address as "smtps://user:password@host".',
   );
-  need(!mail.server === !mail.from, 'ORVELLIUM_MAIL_SERVER and ORVELLIUM_MAIL_FROM belong together: one is missing.');
+  need(
+    Boolean(mail.server) === Boolean(mail.from),
+    'ORVELLIUM_MAIL_SERVER and ORVELLIUM_MAIL_FROM belong together: one is missing.',
+  );
   need(!bank || existsSync(bank), 'ORVELLIUM_BANK names no file.');
   return faults;
 }

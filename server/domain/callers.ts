@@ -35,6 +35,7 @@ export function openAccount(session: Session, login: Login, knownKey?: string) {
   const isOpen = callerOf(session, knownKey)?.account === row.id;
   const key = isOpen ? knownKey! : randomKey();
   const keyHash = fingerprint(key);
+  // `accountOpenIn` would otherwise still find an earlier account that could not be saved.
   if (!isOpen) unsavedLogins.delete(session.hash);
   try {
     store.transaction(() => {
@@ -91,7 +92,8 @@ export function callerByAccount(session: Session, account: number): Caller | und
  * named in the addresses of its pages. Everywhere else it is the account that was opened last.
  */
 export function callerInWindow(page: string | undefined, session: Session | undefined, key: string | undefined) {
-  return /\/web\//.test(page ?? '') ? callerOfPage(page, session, key) : callerOf(session, key);
+  const isWebEdition = page?.includes('/web/');
+  return isWebEdition ? callerOfPage(page, session, key) : callerOf(session, key);
 }
 /** The account for which a page was opened, even when another account has been opened since. */
 export function callerOfPage(page: string | undefined, session: Session | undefined, key: string | undefined) {

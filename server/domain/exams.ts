@@ -64,7 +64,12 @@ export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
     `select e.* from exam e
      where e.branch = :branch and ${caller.student ? sitsSql : staffSeesSql} and ${conditionSql}
      order by e.starts, e.id`,
-    { ...sqlValues(caller), seesAll: Number(mayPublish(caller, { practice: 0 })), ...values },
+    {
+      ...sqlValues(caller),
+      // Everybody may publish a practice. Whoever may also publish other exams sees all of them.
+      seesAll: Number(mayPublish(caller, { practice: 0 })),
+      ...values,
+    },
   );
 /**
  * Whether "exam e" takes place in a month. A practice that runs from 20 March to 10 April is listed in both months.
@@ -286,7 +291,7 @@ export const findPart = (exam: Pick<Exam, 'id'>, classId: number, subject: strin
  * Stores that of the `candidates` only the `students` sit a part. Students who began the exam and then left the class
  * are no candidates any more, but they still sit it.
  */
-export const chooseStudents = (part: number, students: readonly number[], candidates = students) =>
+export const chooseStudents = (part: number, students: readonly number[], candidates: readonly number[]) =>
   store.transaction(() => {
     for (const candidate of candidates)
       store.run('delete from exam_student where part = ? and account = ?', part, candidate);
@@ -296,8 +301,8 @@ export const chooseStudents = (part: number, students: readonly number[], candid
 export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, classId: number, subject: number) {
   if (findPart(exam, classId, subject)) return;
   const part = store.add('exam_part', { exam: exam.id, class: classId, learning_subject: subject });
-  const students = candidatesFor(caller, classId, part).map(({ id }) => id);
-  chooseStudents(part, students);
+  const candidates = candidatesFor(caller, classId, part).map(({ id }) => id);
+  chooseStudents(part, candidates, candidates);
 }
 export const removePart = ({ id }: Pick<Part, 'id'>) => store.run('delete from exam_part where id = ?', id);
 

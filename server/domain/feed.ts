@@ -46,7 +46,7 @@ export function addFeedItem({
   audience,
   time = now(),
 }: NewFeedItem): number {
-  // The phones of these people listen to the topics: "SC12S" reaches the students of a school's class with the id 12.
+  // Phones listen to the topics of their people: "SC12S" reaches the students of a school's class with the id 12.
   const topics = [...new Set(audience.map(group => topicOf(type, group)))];
   const title = newsTitle(kind, record);
   const id = store.transaction(() => {
@@ -89,7 +89,7 @@ export function addPersonalItems(
     )
     .map(({ id, text }) => ({ id, accounts: accountsByText.get(text)! }));
   const topicOfAccount = (account: number) => topicOf(type, { account });
-  // Each of these texts has an item's id and one of its topics, "12 SD34", so that one statement adds all of them.
+  // One statement adds all rows. For each row it gets a text with an item's id and one of its topics, "12 SD34".
   const itemsWithTopics = items.flatMap(({ id, accounts }) =>
     accounts.map(account => `${id} ${topicOfAccount(account)}`),
   );

@@ -63,5 +63,5 @@ export const noticesOf = ({ branch }: Caller, page: PageRequest) =>
   );
 export const noticeOf = ({ branch }: Caller, id: string) =>
   store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch);
-export const setOnWebsite = ({ id }: { id: number }, website: boolean) =>
-  store.change('notice', id, { website: Number(website) });
+export const setOnWebsite = ({ id }: { id: number }, isShown: boolean) =>
+  store.change('notice', id, { website: Number(isShown) });

@@ -37,7 +37,7 @@ export interface TestBase extends TestFields {
 const typeLetters = { quiz: 'A', sheet: 'O' } as const;
 export const isQuiz = ({ type }: Pick<TestBase, 'type'>) => type === typeLetters.quiz;
 export const typeOf = (test: Pick<TestBase, 'type'>): Test['type'] => (isQuiz(test) ? 'quiz' : 'sheet');
-/** A test as staff write it, before and after copies of it are scheduled. */
+/** A test as staff wrote it. Students don't take this test itself, but the copy of it that their batch gets. */
 export interface WrittenTest extends TestBase {
   section: null;
   starts: null;

@@ -179,7 +179,7 @@ serve(testService, {
   },
   deleteQuestion: (_, { question }) => removeUnlessScheduled(question),
   answerKey(caller, { test }) {
-    // Staff always see the right answers. Students only get scheduled tests.
+    // Staff always see the right answers. A student's test is always a scheduled one, but its type doesn't say so.
     const withAnswers = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
     const rows = questionsOf(test).map(question => questionRow(question, withAnswers));
     const sheet = caller.student ? sheetOf(test, caller.account) : undefined;
@@ -199,7 +199,7 @@ serve(testService, {
     const options = rows.map(({ storedTest }, index) =>
       correct[index] ? readOption(storedTest, correct[index]) : null,
     );
-    const isOneSheet = rows.every(({ storedTest }) => !isQuiz(storedTest) && storedTest.id === rows[0]?.test);
+    const isOneSheet = rows.every(({ storedTest }) => !isQuiz(storedTest) && storedTest.id === rows[0]?.storedTest.id);
     if (!isOneSheet || rows.length !== correct.length || options.includes(undefined)) return invalid;
     for (const [index, row] of rows.entries()) setCorrect(row, options[index] ?? null);
     return {};
