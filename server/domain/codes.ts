@@ -87,6 +87,7 @@ export async function sendOtp(number: string, targetId: string, asker: Asker): P
   const [target, numberInId] = idOfKey('target', targetId)?.split(' ') ?? [];
   const destination =
     target === 'own' ? smsTo(number) : provedDestinations(number).find(({ channel }) => channel === target);
+  // An id that was made for another number is refused, and so is a number with which nobody can sign in.
   if (!destination || numberInId !== number || !phoneOf(number)) return { outcome: 'unknown' };
   return sendOtpBy(destination, number, asker);
 }

@@ -35,6 +35,7 @@ serve(batchService, {
   }),
 
   saveBatch(caller, { id: batchOrCourse, change, changed: changedFields, until, ...sent }) {
+    // For a new batch, the call has the id of its course.
     const isNew = change === 'add';
     if (!holds(caller, isNew ? 'addBatch' : 'batches')) return notAllowed;
     const batch = isNew ? undefined : batchOf(caller, batchOrCourse);
