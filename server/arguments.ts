@@ -62,7 +62,7 @@ function findSession(sent: unknown, caller: Caller) {
 function findChosen({ recordKind, isList, isOptional }: Param, chosen: unknown, caller: Caller) {
   // Pages send "-1" where nothing is chosen.
   if (isOptional && ['', '-1'].includes(chosen as string)) return undefined;
-  // One id becomes a list too.
+  // One id becomes a list of one, and a list stays as it is.
   const ids = [chosen].flat();
   const records = ids.map(id => findRecord(recordKind as keyof Kinds, caller, String(id)) ?? notFound);
   return records.find(isRefusal) ?? (isList ? records : records[0]);
@@ -76,6 +76,7 @@ export function findRecords(
 ) {
   for (const [index, param] of paramsOf(params).entries()) {
     const { name, recordKind, isFromAccount } = param;
+    // `args` has nothing that pages send about their own account, so the session that they have chosen is in `sent`.
     const isSession = isFromAccount && name === 'session';
     if (!isSession && !recordKind) continue;
     const found = isSession ? findSession(sent[index], caller) : findChosen(param, args[name], caller);
@@ -94,7 +95,7 @@ export function readValues({ params }: Method, args: Record<string, unknown>) {
       args[name] = undefined;
       continue;
     }
-    // One text becomes a list too.
+    // One text becomes a list of one, and a list stays as it is.
     const texts = [args[name]].flat() as string[];
     const values = texts.map(text => readValue(valueKind, text));
     if (values.includes(undefined)) return false;

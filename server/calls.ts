@@ -131,7 +131,8 @@ export async function serveCalls(
     const sender = { ...keysIn(request), device, address, requestKey };
     const text = await answerRequest(body, request.params.context, sender, (phone, how) => signIn(reply, phone, how));
     // The reply counts towards a limit on the server's memory until it has been sent.
-    reply.raw.on('close', hold('replies', who, text.length));
+    const release = hold('replies', who, text.length);
+    reply.raw.on('close', release);
     // Phones learn the server's time from `Date`. It differs from the real time when a demo's clock was set.
     reply
       .type('text/plain; charset=utf-8')

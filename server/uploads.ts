@@ -58,6 +58,7 @@ export async function serveUploads(server: FastifyInstance, cookies: CookieNames
     defParamCharset: 'utf8',
   });
 
+  // `callerIn` needs only the request. `senderIn` also takes the address of the page, which an upload sends in a field.
   const { callerIn, senderIn } = cookieReaders(cookies);
 
   server.post('/Upload/AppUpload', async (request, reply) => {

@@ -28,12 +28,13 @@ export function insertBranch(organisation: number, name: string, isHead = false)
   if (id === organisation) {
     const unusableId = id;
     id = insert();
+    // If this row were deleted first, SQLite would give its id to the next one.
     store.run('delete from branch where id = ?', unusableId);
   }
   addBranchPage(id);
   return id;
 }
-/** Takes away the SMS that a new branch has by default. */
+/** Takes away the SMS that a new branch has by default, because nobody has paid for them. */
 export const startWithoutSms = ({ id }: Branch) => store.change('branch', id, { sms_left: 0 });
 /**
  * Makes the administrators of the caller's branch administrators of a new branch too, since nobody else could open it.

@@ -52,6 +52,7 @@ const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
       id: group.id,
       class: group.class,
       section: group.section,
+      // Without `account`, the statement doesn't use this value.
       account: Number(account ?? 0),
     },
   );

@@ -242,6 +242,7 @@ export function searchCourses(caller: Caller, text: string) {
   };
 }
 
+/** Whether a batch has ended. `dates` is its row in the table `batch`, which may have no last day. */
 const hasBatchEndedSql = `(today() > coalesce(dates.ends, '${noLastDay}'))`;
 /**
  * The running batches, and then those that have ended but have tests: staff still publish the right answers and look at

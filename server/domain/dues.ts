@@ -45,7 +45,7 @@ const joinPlaceSql = 'left join class c on c.id = e.class left join section s on
 
 /**
  * The students of a class or batch with their balances. Students who have left are listed until everything is paid.
- * Students who have been promoted by this `session` are listed in their new class instead.
+ * Students who have moved on to a later class by the time of `session` are listed there instead.
  */
 export const balancesIn = (
   { branch }: Caller,

@@ -35,9 +35,10 @@ interface Given {
 /** The names of what a class may lose when the file doesn't give it any more. Undefined stands for everything. */
 function removableFrom(schoolClass: NamedRow, given: readonly Given[], givenBefore: readonly Given[] = []) {
   const isNamed = given.some(({ classes }) => classes.includes(schoolClass.name));
-  const isForAll = given.every(({ classes }) => !classes.length);
-  if (isNamed || isForAll) return undefined;
-  // The office may have renamed this class in the app, so that the file doesn't name it any more. It loses only what the
+  const isNoClassNamed = given.every(({ classes }) => !classes.length);
+  // When the file names this class, or no class at all, the class may lose all that the file doesn't give it.
+  if (isNamed || isNoClassNamed) return undefined;
+  // When the file names only other classes, the office may have renamed this one in the app. So it loses only what the
   // last file gave to a class of its present name, and keeps what it got under its old name. It keeps everything when
   // nobody knows the last file, because an earlier version of the server has read it.
   return givenBefore.filter(({ classes }) => includesClass(classes, schoolClass)).map(({ name }) => name);

@@ -52,7 +52,7 @@ export const isAnotherCycleOpen = ({ branch }: Caller, { id, academic_session }:
 export const isPublished = ({ id }: Cycle) =>
   Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));
 
-/** The cycles of a session, with the fields of `cycles` in `contract/services/meetings.ts`. */
+/** The cycles of a session. `record` is the `id` again, but null until one of the cycle's switches was used. */
 export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<{ record: number | null; id: number; name: string; open: number; published: number }>(
     `select case when open is not null then id end record, id, name, coalesce(open, 0) open,

@@ -33,7 +33,7 @@ const isOfSubjectSql = 't.learning_subject = :subject and t.chapter is null';
 /** The tests that staff have written for a subject, without the copies for batches. */
 export const testsOfSubject = (caller: Caller, subject: number) =>
   testsWhere(caller, `${isOfSubjectSql} and t.section is null`, { subject }).map(testRow);
-/** The tests that staff have written for a subject, and the copies that were scheduled for this batch. */
+/** The masters of a subject, which are the tests that staff have written, and their copies for this batch. */
 export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${isOfSubjectSql} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
     (test): BatchTest => ({ ...testRow(test), isMaster: !isScheduled(test), master: test.master }),
@@ -76,5 +76,6 @@ const writtenChapterRow = (caller: Caller, test: StoredTest): WrittenChapterTest
 export function testsOfChapter(caller: Caller, chapter: number): (WrittenChapterTest | GivenChapterTest)[] {
   const tests = testsWhere(caller, 't.chapter = :chapter', { chapter });
   if (!caller.student) return tests.map(test => writtenChapterRow(caller, test));
+  // Students get only tests that were scheduled for a batch.
   return tests.map(test => ({ ...givenRow(test as ScheduledTest, caller.account), ...durationOf(test) }));
 }

@@ -24,6 +24,7 @@ export interface Part extends PartId {
   texts: Texts;
 }
 
+/** The parts of a branch's website. A deleted part still has a row, but no texts. */
 export const websiteParts = (branch: number): Part[] =>
   store
     .all<PartId & { texts: string }>(

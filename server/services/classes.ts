@@ -39,7 +39,10 @@ function renameClass(caller: Caller, { id, academic_session }: Class, name: stri
   announceClassChange(caller, id);
   return {};
 }
-/** Deletes a class or section together with its chat groups, unless it is in use. */
+/**
+ * Deletes a class or section together with its chat groups, unless it is in use. `classId` is the class itself, or the
+ * class of the section.
+ */
 function remove(caller: Caller, table: 'class' | 'section', id: number, classId: number) {
   const reply = removeUnused(table, id);
   if (!isRefusal(reply)) announceClassChange(caller, classId);

@@ -44,6 +44,7 @@ serve(importService, {
     subjects: unlinkedSubjects(caller, schoolClass.id).map(withKey),
     courses: writtenSubjects(caller).map(({ name, key }) => ({ name, key })),
   }),
+  /** Links each of the `subjects` to the course at the same position in `courses`. */
   linkSubjects(_, { subjects, courses, schoolClass }) {
     const areOfClass = subjects.every(subject => subject.class === schoolClass.id);
     if (!subjects.length || subjects.length !== courses.length || !areOfClass) return invalid;
