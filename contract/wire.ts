@@ -52,16 +52,14 @@ export const tooMuch = 'This is too much to be sent at once.';
 export const tooMuchAsked = 'This is too much to be answered at once. Please try again.';
 
 /**
- * The most that one request may contain. Arguments can refer to the same value many times, and each reference counts as
- * a value of its own. Otherwise a request of a few bytes could grow to gigabytes.
+ * The most that one request may contain. Arguments can refer to the same value many times. Each reference counts as a
+ * value of its own, so that a request of a few bytes can't grow to gigabytes.
  */
 export const limits = { values: 20_000, itemsInList: 5000, charactersInText: 100_000, charactersInAll: 2_000_000 };
 
 const encodeText = (text: string) => encodeURIComponent(text.toWellFormed());
 
-/**
- * Where a record from the server keeps the name of its class. When the record is sent back, it needs that name again.
- */
+/** The key under which a record from the server keeps the name of its class. The name is sent back with the record. */
 const className = Symbol('class');
 
 function encodeSimpleValue(value: unknown) {
@@ -91,7 +89,7 @@ export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): s
     /** The names of the lines by the list or record that they hold. Later lines with the same value refer to them. */
     const lineNames = new Map<object, string>();
     const addLine = (name: string, value: unknown) => {
-      // This adds the lines of the value's parts, which come first.
+      // `encode` adds a line for each part of the value, so these lines come before the value's own.
       const text = encode(value, name);
       lines.push(`${name}=${text}`);
     };
@@ -299,6 +297,7 @@ export function encodeReply({ batchId, answers, failed }: WireReply): string {
 
 /** Reads the answers to the request `batchId`. Lines that answer another request are ignored. */
 export function decodeReply(body: string, batchId: number): WireReply {
+  // Parsing is faster without `decodeValue`, which is only needed for dates and names of classes.
   const revive = /"\$(date|type)"/.test(body) ? decodeValue : undefined;
   const reply: WireReply = { batchId, answers: [] };
   for (const line of body.split('\n')) {

@@ -58,6 +58,7 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
   // key, and then posts the address that it got there.
   server.get('/push/key', async () => pushKey());
   const shortText = { type: 'string', maxLength: 1000 };
+  // Without a list of `properties`, the rule in `additionalProperties` is for all of them.
   const phoneSchema = { type: 'object', required: ['address', 'key', 'secret'], additionalProperties: shortText };
   server.post<{ Body: Phone }>('/push', { schema: { body: phoneSchema } }, async (request, reply) => {
     const session = sessionIn(request);

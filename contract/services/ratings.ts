@@ -16,11 +16,7 @@ const ratedSubjectFields: WireNames<RatedSubject> = { id: 'byId', name: 'byName'
 /** A list of ratings for each of the four areas. */
 const ratingLists = 'first[] second[] third[] fourth[]';
 
-/**
- * The `ids` in `addRatings` are those of the students. Pages also send the `type` of the institute, and `records` to
- * `addRatings`. The server ignores both. `areas` has the names that `ratedSubjects` gave, so that no rating is saved for
- * another area when the office has chosen other ones since.
- */
+/** The calls of teachers. They also send the `type` of the institute, which the server ignores. */
 export const ratingService = service('dwrChatService', {
   /** `cycle` is the open cycle, as `toCycleText` writes it. `areas` has one row, with the names joined by ",". */
   ratedSubjects: reads('getClsPtm', 'staff', 'group:group type $hbid $role $eovid', {
@@ -36,11 +32,16 @@ export const ratingService = service('dwrChatService', {
   ratings: reads('getStuPtmMarks', 'staff', 'group:classGroup cycle:cycle subject:subject kind $bid $otype', {
     ratings: 'attList: id _ _ first second third fourth _ record',
   }),
+  /**
+   * `ids` has the ids of the students. `areas` has the names that `ratedSubjects` gave: if the office has chosen other
+   * areas since, the call is refused. The server ignores `records`.
+   */
   addRatings: ensures(
     'updateRating',
     'staff',
     `group:classGroup cycle:cycle subject:subject records[] ids[] ${ratingLists} type areas?`,
   ),
+  /** `records` has the `record` of each student in `ratings`. `areas` is the same as in `addRatings`. */
   changeRatings: ensures('updateRating1', 'staff', `records:rating[] ${ratingLists} type areas?`),
 });
 

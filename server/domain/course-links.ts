@@ -92,7 +92,7 @@ export const unlinkClass = (linkId: number) =>
 export function linkOnce(table: 'subject_class' | 'subject_author' | 'batch_chapter', ids: Record<string, number>) {
   const columns = Object.keys(ids);
   const values = Object.values(ids);
-  store.run(`insert into ${table}(${columns}) values (?, ?) on conflict do nothing`, ...values);
+  store.run(`insert into ${table}(${columns.join(',')}) values (?, ?) on conflict do nothing`, ...values);
   const link = store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!;
   // `store.run` doesn't note what it adds, but `domain/replies.ts` has to see when somebody deletes the link again.
   return store.noteAdded(table, link.id);

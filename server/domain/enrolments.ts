@@ -112,10 +112,10 @@ export interface JoinableBatch {
   monthlyFee: number;
 }
 /**
- * The batches of a branch; those that are over come last. Batches that are over and never had a student are left out,
- * unless `all` is true.
+ * The batches of a branch; those that are over come last. Batches that are over and never had a student are only listed
+ * with `withUnused`.
  */
-export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
+export const batchesToJoin = ({ branch }: Caller, { withUnused }: { withUnused: boolean }) =>
   store.all<JoinableBatch>(
     `select * from (
        select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
@@ -124,6 +124,6 @@ export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
          exists (select 1 from enrolment where section = s.id) used,
          coalesce(b.ends, '${noLastDay}') < :today past, c.position
        from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = :branch) found
-     where :all = 1 or used or not past order by past, position, classId, lower(name)`,
-    { branch, today: today(), all: Number(all) },
+     where :withUnused = 1 or used or not past order by past, position, classId, lower(name)`,
+    { branch, today: today(), withUnused: Number(withUnused) },
   );

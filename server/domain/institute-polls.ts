@@ -59,7 +59,8 @@ function openOnly(
   for (const poll of allPolls) {
     const isOpen = Number(openPollIds.includes(poll.id));
     if (isOpen === poll.open) continue;
-    // When the office renames the class of a poll in the app, the file doesn't name it any more. The poll stays open.
+    // Polls are closed only when the file has other polls than the last time. Even then, a poll stays open if the file
+    // has it for a class that doesn't exist: the office may have renamed that class in the app.
     if (poll.open && (isUnchanged || keptTexts.includes(poll.text))) continue;
     store.run('update poll set open = ? where id = ?', isOpen, poll.id);
     report.push(`${isOpen ? 'Opened' : 'Closed'} the poll: ${poll.text}`);

@@ -74,8 +74,8 @@ export const contactsOfAccounts = (accounts: readonly number[]) =>
   );
 
 /**
- * False for coaching students who have left all their batches, or whose batches have ended. Their enrolments are those
- * without an academic session.
+ * False for coaching students who have left all their batches, or whose batches are past the last day on which students
+ * may sign in (`until`). Enrolments in batches are those without an academic session.
  */
 const isTaughtSql = `(not exists (select 1 from enrolment e where e.account = account.id and e.academic_session is null)
   or exists (select 1 from enrolment e left join batch b on b.section = e.section

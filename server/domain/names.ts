@@ -53,8 +53,8 @@ export const rename = (table: Table, id: number, name: string) =>
   store.run(`update ${table} set name = ? where id = ?`, name, id);
 
 /**
- * The rows of these tables belong to a class, section or subject, and are deleted with it. But a class whose chat group
- * has messages, for example, can't be deleted.
+ * The rows of these tables belong to a class, section or subject, and are deleted with it, unless they are in use
+ * themselves. So a class can be deleted with its chat group, but not when the group has messages.
  */
 const dependentTables = ['subject', 'chat_group', 'class_fee', 'term_exam'];
 /**
@@ -76,8 +76,8 @@ export function isUsed(table: string, id: number): boolean {
 /** Deletes a record, or refuses because it is in use. */
 export function removeUnused(table: Table, id: number) {
   if (isUsed(table, id)) return inUse;
-  // While these rows refer to the record, the database refuses to delete it. Nobody has typed them in the app: they
-  // come from the institute's file.
+  // The exams of a class and the maximum marks of a subject come from the institute's file, so no work is lost. The
+  // database would refuse to delete a record to which they refer.
   if (table === 'class') store.run('delete from term_exam where class = ?', id);
   if (table === 'subject') store.run('delete from term_maximum where subject = ?', id);
   store.run(`delete from ${table} where id = ?`, id);

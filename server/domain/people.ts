@@ -105,8 +105,8 @@ const checks: Partial<Record<string, (text: string) => boolean>> = {
 };
 const isShort = (text: string) => text.length <= 100;
 /**
- * Whether a field is among the changed ones. "name" stands for the first and the last name. An empty list means that
- * all fields were changed.
+ * Whether a field is among the changed ones. "name" stands for the first and the last name. The list is empty for
+ * somebody who is being added: then all fields are new.
  */
 const isChangedIn = (changed: readonly string[], field: string) => !changed.length || changed.includes(field);
 /**
@@ -178,6 +178,7 @@ export function moveTo(caller: Caller, student: number, { class: classId, sectio
   if (moved) return;
   const enrolment = { account: student, academic_session: session, class: classId, section, since: today() };
   store.addWithoutId('enrolment', enrolment);
+  // A session that has students begins by itself on its first day.
   if (session) activateSession(caller, session);
 }
 
@@ -262,8 +263,8 @@ const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(tok
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const storedTokens = tokensOf(accessOf(member));
-  // Pages that don't send `before` show what is stored now. Only personal rights, for which they have no button, are
-  // missing there: these stay as they are.
+  // Some pages don't send `before`. They show all stored rights except the personal ones, for which they have no button.
+  // So these rights stay as they are.
   const seenTokens = before ? tokensOf(before) : storedTokens;
   const hiddenTokens = before ? [] : storedTokens.filter(isPersonal);
   const wantedTokens = [...tokensOf(access), ...hiddenTokens];
@@ -333,14 +334,17 @@ export const staffOf = ({ branch }: Caller) =>
     branch,
   );
 
-/** The students of a place. With a `session`, students who have gone on to a later class by then are left out. */
+/**
+ * The students of a place. With a `session`, the list of an earlier year's class leaves out students who are in a later
+ * class by that session.
+ */
 export const studentsIn = (
   { branch }: Caller,
   { class: classId, section }: Place,
   session?: AcademicSession | undefined,
 ) =>
   store.all<ListedPerson>(
-    // Students who have left the batch, or the institute, stay in its list.
+    // Students who have left the batch, or the institute, stay in the list with `active` 0.
     `select * from (${listedSql('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
      where e.class = ? and e.section is ? and a.branch = ? and a.role = '${roles.student}'
        and ${notPromotedBySql('?')}) listed

@@ -39,7 +39,7 @@ const holdNumber = (phone: string) =>
  */
 function takeNumber(phone: string) {
   holdNumber(phone);
-  // People without any account count too. Only people whose accounts have all ended have given up the number.
+  // Somebody without any account uses the number too. Only people whose accounts have all ended have given it up.
   const isUsed = store.one(
     `select 1 from person p left join account a on a.person = p.id
      where p.phone = ? and (a.id is null or a.active = 1)`,

@@ -53,13 +53,15 @@ export function daysWithWorksheets(caller: Caller, group: Group, month: string) 
   const firstDay = `${month}-01`;
   // After a month of 31 days this is the 7th of the next month, and after shorter months some days later.
   const lastDayForStudents = plusDays(firstDay, 31 + 6);
+  // Days are compared as texts, so this is the end of shorter months too.
+  const lastDay = `${month}-31`;
   return store.all<{ day: string }>(
     `select distinct w.day from worksheet w
      where ${isOfGroupSql} and ${maySeeSql(caller)} and w.day between :from and :until order by w.day`,
     {
       ...sqlValues(caller, group),
       from: caller.student ? plusDays(firstDay, -7) : firstDay,
-      until: caller.student ? lastDayForStudents : `${month}-31`,
+      until: caller.student ? lastDayForStudents : lastDay,
     },
   );
 }
@@ -103,6 +105,7 @@ export function giveWorksheet(
 }
 /** Takes a worksheet back, or gives it again. The work that students have handed in stays. */
 export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, deleted: boolean): Refusal | {} {
+  // If the call arrives twice, the worksheet isn't deleted any more, and `isGiven` would find the worksheet itself.
   if (!deleted && sheet.deleted && isGiven(sheet)) return alreadyGiven;
   store.change('worksheet', sheet.id, { deleted: Number(deleted) });
   notifyGroup(sheet.group, caller, noAddressee);

@@ -159,6 +159,7 @@ serve(websiteService, {
     if (!number) return slot ? invalid : tooManyFeatures;
     const feature = { branch, section: 'feature', number };
     if (seen && textsOf(branch, 'feature', number).text !== seen) return textOutdated;
+    // To delete a feature, the office empties its text.
     const reply = text ? save(feature, { text }) : deletePart(feature);
     return { ...reply, slot: `f${number}` };
   },
