@@ -161,7 +161,7 @@ export const accountService = service(
       `${bookingParams} student:student batch:batch classId phone first $bid $otype $eovid seen?`,
       { owed: as<string>('dt') },
     ),
-    /** Newest first. A charge has no `mode`. Only a payment that can be cancelled has a `receipt`. */
+    /** Newest first. A payment is a `credit` with a `mode`. It has a `receipt` only if it can be cancelled. */
     bookings: reads('getUnbldTrans', 'addFee', 'student:student $bid $otype', {
       bookings: `schRes: day type:${chargeType} amount note? mode? receipt?`,
     }),

@@ -127,8 +127,8 @@ interface Teaching {
 }
 function addSubjects(lines: string, { branch, author, classId, batches = [] }: Teaching) {
   const owner = { account: author };
-  // The subject, chapter and topic to which the next lines belong. `addMaterial` takes a list of topics: it has the last
-  // topic, and is empty for the lines right below a chapter.
+  // The subject, chapter and topic to which the next lines belong. `addMaterial` takes a list of topics, which has the
+  // last topic, or none for the lines right below a chapter.
   let subject = 0;
   let chapter = 0;
   let topics: { id: number }[] = [];
