@@ -11,7 +11,7 @@ export interface PaperQuestion {
   section: string;
   /** The id of the stem to which the question belongs, or `noStem`. */
   parent: string;
-  /** 0 marks a stem: a text that the questions below it share, and that nobody answers. */
+  /** A question with 0 marks is a stem: a text that the questions below it share, and that nobody answers. */
   marks: number;
   /** The student either chooses one of the `options`, or answers in words and photos. */
   type: 'options' | 'words';

@@ -147,7 +147,10 @@ type RecordIn<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNull
  * field that isn't listed has the same name on the wire.
  */
 export type WireNames<T> = { readonly [K in keyof RecordIn<T>]?: string };
-/** A reply, or one field of a reply, that has the type T. `as` makes it, as in `time: as<string>('dt')`. */
+/**
+ * A reply, or one field of a reply, that has the type T. `as` makes it, as in `time: as<string>('dt')`. Its properties
+ * are hidden from `Object.entries`, which `replies.ts` uses to list the fields of a reply.
+ */
 export interface As<T> {
   readonly [shape]: T;
 }

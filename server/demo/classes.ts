@@ -56,8 +56,8 @@ function addClass(session: number, branches: number[], name: string, sections: s
 }
 
 export function fillInstitutes() {
-  // This adds the institutes with their branches, and the folders of their drives. What the files say about classes and
-  // people follows in `applyFiles`.
+  // At first only the institutes, their branches and the folders of their drives are taken from the files. What the files
+  // say about classes and people follows in `applyFiles`.
   for (const name of fileNames) apply(name, ['folders']);
   const main = branchOf(12, 'Main');
   const lakeside = branchOf(12, 'Lakeside');

@@ -26,7 +26,7 @@ function addPerson(phone: string, name = '') {
   return store.add('person', {
     phone,
     first_name: first || null,
-    last_name: last ?? null,
+    last_name: last || null,
     joined: name ? now() : null,
   });
 }

@@ -121,7 +121,7 @@ function tellPresence(account: number, name: string, presence: string, lesson?: 
     record: lesson ? `${recordOfDay}-${lesson.id}` : recordOfDay,
   });
 }
-/** Tells a colleague who marked half a day for which the colleague hadn't checked in. */
+/** Tells a colleague that the caller has marked half of the colleague's day, although there was no check-in. */
 export const tellMarked = ({ name }: Caller, account: number, half: Half) =>
   tellPeople('Attendance', [account], {
     text: `${name} marked the ${half} half of your ${dateText(today())}, without a check-in.`,

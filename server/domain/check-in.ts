@@ -73,18 +73,20 @@ function letterAfter(letterBefore: string, times: Times, rules: CheckInRules, di
   return letterBefore === letters.firstHalfLate ? letters.wholeDayLate : undefined;
 }
 
-/** Records when a colleague comes or leaves. Only the first check-in and the first check-out of a day count. */
+/**
+ * Records when a colleague comes or leaves. Only the first check-in and the first check-out of a day count: for a later
+ * one, the function changes nothing and returns false.
+ */
 function recordTime({ account }: Caller, direction: Direction) {
   const time = timeOf(now());
-  if (direction === 'in') {
-    return store.addIfMissing('check_in', { account, day: today(), came: time });
-  }
-  return store.run(
+  if (direction === 'in') return store.addIfMissing('check_in', { account, day: today(), came: time }) > 0;
+  const changedRows = store.run(
     'update check_in set "left" = ? where account = ? and day = ? and "left" is null',
     time,
     account,
     today(),
   );
+  return changedRows > 0;
 }
 /** Checks a colleague in or out, and returns the recorded time. Undefined for a check-out without a check-in. */
 export function checkInOrOut(caller: Caller, session: AcademicSession, rules: CheckInRules, direction: Direction) {

@@ -39,8 +39,8 @@ const isAboutClassSql = `class in (
   select namesake.id from class c join class namesake on namesake.name = c.name and namesake.branch = c.branch
   where c.id = :classId)`;
 /**
- * Has to run before a class of the running session is renamed. Enquiries about earlier years' classes of the old name
- * are moved to this class, so that they stay in its list.
+ * Moves the enquiries about earlier years' classes of the same name to this class. This has to be done before a class of
+ * the running session is renamed: otherwise these enquiries would no longer be in its list.
  */
 export const moveEnquiriesTo = ({ id }: Pick<Named, 'id'>) =>
   store.run(

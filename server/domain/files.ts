@@ -54,6 +54,7 @@ export async function prepareFileFolders() {
     const path = join(arrivingFolder(), name);
     // Another server process may have moved or removed the upload since.
     const upload = await stat(path).catch(() => undefined);
+    // `now()` can be ahead or behind in a demo, but the times of files are those of the computer.
     if (upload && upload.mtimeMs < Date.now() - hour) await rm(path, { recursive: true, force: true });
   }
 }
@@ -113,7 +114,7 @@ export async function keepFile(
   });
   if (isNew) return id;
   // The device has sent this upload twice, and the other copy was saved first.
-  for (const path of [pathOf(id), previewPathOf(id)]) await rm(path, { force: true });
+  for (const unneeded of [pathOf(id), previewPathOf(id)]) await rm(unneeded, { force: true });
   return findArrivedUpload(caller, about.uploadName!)!;
 }
 

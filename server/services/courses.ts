@@ -49,8 +49,8 @@ import { serve } from '../remoting.ts';
 /** The topic that a form has sent. A form has room for one, so the list has one topic or none. */
 const chosenTopicId = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
 /**
- * The topics that a form has changed, or undefined to keep the stored ones: these can be several, although the form shows
- * only one.
+ * The topics to save, or undefined if the person has not changed the topic in the form. All stored topics then stay,
+ * also those after the first, which the form doesn't show.
  */
 const newTopics = (stored: { topic: string }, merged: { topic: string }, topics: readonly TopicRecord[]) =>
   merged.topic === stored.topic ? undefined : topics;
@@ -129,6 +129,7 @@ serve(courseService, {
     topics: topicsOf(lesson.chapter),
     ...materialIn(lesson),
     questions: questionsIn(caller, lesson),
+    // Schools have no tests.
     tests: caller.type === orgTypes.coaching ? testsOfChapter(caller, lesson.chapter) : [],
   }),
   addSummary(caller, { heading, text, chapter, topics }) {
@@ -170,6 +171,7 @@ serve(courseService, {
     };
     const merged = withSeenChanges(stored, { name, tag, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
+    // An empty tag stands for the stored one that forms don't offer.
     const fields = { title: joinName(merged.name, extension), tag: merged.tag || chapterFile.tag };
     changeMaterial(chapterFile, fields, newTopics(stored, merged, topics));
     return {};

@@ -128,6 +128,7 @@ export class PostgresDatabase implements Database {
     // After the server has ended the connection, the first read still succeeds: it returns the reason. The second one
     // fails.
     const isConnected = this.#connection.consumeInput() && this.#connection.consumeInput();
+    // A temporary database was deleted when its connection ended, so a new connection would find no tables.
     if (!isConnected && !this.#isTemporary) this.#connect();
     if (this.#day === today()) return;
     this.#day = today();
@@ -191,6 +192,7 @@ export class PostgresDatabase implements Database {
     for (let row = 0; row < connection.ntuples(); row++) {
       const record: Record<string, unknown> = {};
       for (const [column, { name, read }] of columns.entries()) {
+        // The library returns an empty text for null too.
         const text = connection.getvalue(row, column);
         record[name] = text === '' && connection.getisnull(row, column) ? null : read(text);
       }
