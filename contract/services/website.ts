@@ -13,7 +13,7 @@ import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 /** The ticks travel as a text, which `readTicks` reads. */
 const newTicks = { ticks: as<string>('stat') };
 /** The caller's branch, type of institute and key, which most calls send. */
-const context = '$bid $otype $eovid';
+const caller = '$bid $otype $eovid';
 /** The names of the changed fields, and their former texts, so that a colleague's newer text isn't overwritten. */
 const changes = 'changed? seen[]';
 /** Which of the two messages of "Why Us" a call is about. */
@@ -51,73 +51,73 @@ export const picturesIn = ({ list }: AlbumRow): AlbumPicture[] =>
 export const websiteService = service(
   'dwrWebAdmService',
   {
-    ticks: reads('getStat', editors, context, newTicks),
+    ticks: reads('getStat', editors, caller, newTicks),
 
     /** `readHeadings` reads the headings. The pictures `f1` to `f6` are the slides "s1" to "s6". */
-    slider: reads('getSlider', editors, context, {
+    slider: reads('getSlider', editors, caller, {
       headings: as<string | null>('tmpDta'),
       pictures: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6?',
     }),
     /** `slot` is "s1" to "s6". An empty `picture` deletes the slide. */
-    saveSlide: sets('setSlider', editors, `picture slot ${context} $status`, newTicks),
-    about: reads('getAbout', editors, context, {
+    saveSlide: sets('setSlider', editors, `picture slot ${caller} $status`, newTicks),
+    about: reads('getAbout', editors, caller, {
       texts: 'about: about=about? aim=aim? mission=mission? vision=vision?',
     }),
     /** One of the four texts about the institute, or the headings of the slider as `joinHeadings` writes them. */
     saveText: sets(
       'setAbout',
       editors,
-      `text section:about-A|aim-I|mission-M|vision-V|slider-SH ${context} $status ${changes}`,
+      `text section:about-A|aim-I|mission-M|vision-V|slider-SH ${caller} $status ${changes}`,
       newTicks,
     ),
 
     /** Both messages of "Why Us". */
-    messages: reads('getWhy', editors, context, { messages: 'why: title=title? content=content? files=img?' }),
-    saveMessage: sets('setWhy', editors, `title content $picture ${message} ${context} $status ${changes}`, newTicks),
-    saveMessagePicture: sets('setWhyImg', editors, `picture ${message} ${context} $status`, newTicks),
+    messages: reads('getWhy', editors, caller, { messages: 'why: title=title? content=content? files=img?' }),
+    saveMessage: sets('setWhy', editors, `title content $picture ${message} ${caller} $status ${changes}`, newTicks),
+    saveMessagePicture: sets('setWhyImg', editors, `picture ${message} ${caller} $status`, newTicks),
 
     /** The programmes with the numbers 1 to 3 can't be deleted. */
-    programmes: reads('getProg', editors, context, {
+    programmes: reads('getProg', editors, caller, {
       programmes: 'prog: title=title content=content? age=age? number#=flg files=img? id=xi',
     }),
-    addProgramme: adds('addProg', editors, context, newTicks),
-    saveProgramme: sets('setProg', editors, `title content age number ${context} $status ${changes}`, newTicks),
-    saveProgrammePicture: sets('setPrgImg', editors, `picture programme:websiteProgramme ${context}`, newTicks),
+    addProgramme: adds('addProg', editors, caller, newTicks),
+    saveProgramme: sets('setProg', editors, `title content age number ${caller} $status ${changes}`, newTicks),
+    saveProgrammePicture: sets('setPrgImg', editors, `picture programme:websiteProgramme ${caller}`, newTicks),
     deleteProgramme: takesBack('delProg', editors, 'programme:websiteProgramme $bid $otype', newTicks),
 
-    features: reads('getFeat', editors, context, {
+    features: reads('getFeat', editors, caller, {
       features: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6? f7=f7? f8=f8? f9=f9? f10=f10?',
     }),
     /** `slot` is "f1" to "f10", or empty for a new feature. An empty `text` deletes it. `seen` is its former text. */
-    saveFeature: sets('setFeat', editors, `text slot ${context} $status seen?`, {
+    saveFeature: sets('setFeat', editors, `text slot ${caller} $status seen?`, {
       ...newTicks,
       slot: as<string>('xl'),
     }),
 
-    admission: reads('getAdm', editors, context, { admission: 'adm: content=content? requirements=req? files=file?' }),
-    saveAdmission: sets('setAdm', editors, `content requirements $file ${context} $status ${changes}`, newTicks),
-    saveAdmissionFile: sets('setAdmFile', editors, `file ${context}`, newTicks),
+    admission: reads('getAdm', editors, caller, { admission: 'adm: content=content? requirements=req? files=file?' }),
+    saveAdmission: sets('setAdm', editors, `content requirements $file ${caller} $status ${changes}`, newTicks),
+    saveAdmissionFile: sets('setAdmFile', editors, `file ${caller}`, newTicks),
 
-    contact: reads('getContact', editors, context, {
+    contact: reads('getContact', editors, caller, {
       contact: 'phone=phone mail=email other=cemail? days=opnDys line1=add1 line2=add2',
     }),
     /** `other` is a second mail address. An empty one leaves the stored address as it is. */
     saveContact: sets(
       'setContact',
       editors,
-      `phone mail other days line1 line2 ${context} $status ${changes}`,
+      `phone mail other days line1 line2 ${caller} $status ${changes}`,
       newTicks,
     ),
-    socialPages: reads('getSocial', editors, context, { pages: 'feat: twitter=f1 linkedin=f2 youtube=f3 facebook=f4' }),
+    socialPages: reads('getSocial', editors, caller, { pages: 'feat: twitter=f1 linkedin=f2 youtube=f3 facebook=f4' }),
     saveSocialPages: sets(
       'updSocial',
       editors,
-      `twitter linkedin youtube facebook ${context} $status ${changes}`,
+      `twitter linkedin youtube facebook ${caller} $status ${changes}`,
       newTicks,
     ),
 
-    albums: reads('selGal', editors, context, { albums: 'gallery: number=galId name=name files=thumbs? id=xg' }),
-    addAlbum: adds('addGal', editors, `name ${context} $status`, {
+    albums: reads('selGal', editors, caller, { albums: 'gallery: number=galId name=name files=thumbs? id=xg' }),
+    addAlbum: adds('addGal', editors, `name ${caller} $status`, {
       ...newTicks,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
@@ -130,30 +130,30 @@ export const websiteService = service(
     deletePicture: takesBack('delImg', editors, 'picture:websitePicture', newTicks),
 
     /** `readDesigns` reads the choice. */
-    design: reads('getDesign', editors, context, {
+    design: reads('getDesign', editors, caller, {
       design: as<string>('themeCd'),
       choice: as<string | null>('isLocked'),
     }),
-    chooseDesign: sets('updateDesign', editors, `design $status ${context}`, newTicks),
+    chooseDesign: sets('updateDesign', editors, `design $status ${caller}`, newTicks),
 
     /** The texts about the franchise are called details. */
-    franchise: reads('selFran', editors, context, {
+    franchise: reads('selFran', editors, caller, {
       details: 'vdoList: number heading content? id=xd',
       picture: as<string | null>('xl'),
     }),
-    addDetail: adds('addFran', editors, `heading content ${context} $status`, {
+    addDetail: adds('addFran', editors, `heading content ${caller} $status`, {
       ...newTicks,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
     changeDetail: sets('updFran', editors, `detail:websiteDetail heading content ${changes}`, newTicks),
     deleteDetail: takesBack('delFran', editors, 'detail:websiteDetail', newTicks),
-    saveFranchisePicture: sets('setFranImg', editors, `picture ${context}`, newTicks),
+    saveFranchisePicture: sets('setFranImg', editors, `picture ${caller}`, newTicks),
 
-    branches: reads('selBranch', editors, context, {
+    branches: reads('selBranch', editors, caller, {
       branches: 'vdoList: _ name line1 line2? days phone mail map? id=xd',
     }),
-    addBranch: adds('addBranch', editors, `name phone mail days line1 line2 map ${context} $status`, {
+    addBranch: adds('addBranch', editors, `name phone mail days line1 line2 map ${caller} $status`, {
       ...newTicks,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),

@@ -136,6 +136,7 @@ export const classesOf = ({ academicSession: session }: Caller, { id }: Folder) 
  * private folders of other people don't count.
  */
 function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes?: readonly ClassRecord[]) {
+  // Without `classes`, the folder keeps those that it has.
   if (access === 'classes' && classes?.length === 0) return nobodyChosen;
   const folderWithSameName = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
@@ -167,8 +168,9 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Cl
     if (access === 'owner') store.change('drive_folder', savedId, { owner: account });
     if (!classes) return savedId;
     store.run('delete from drive_class where folder = ?', savedId);
-    const classIds = access === 'classes' ? new Set(classes.map(({ id }) => id)) : [];
-    for (const classId of classIds) store.addWithoutId('drive_class', { folder: savedId, class: classId });
+    const chosenClasses = access === 'classes' ? classes : [];
+    for (const classId of new Set(chosenClasses.map(({ id }) => id)))
+      store.addWithoutId('drive_class', { folder: savedId, class: classId });
     return savedId;
   });
   // People who could see the folder before are told as well, so that it leaves their lists.

@@ -193,6 +193,7 @@ function saveSpecialRight(
   const staff = staffOfBranch(organisation, branch);
   const isSame = (entry: Entry<string>, { phone, name }: (typeof staff)[number]) =>
     entry.value === phone && entry.name.toLowerCase() === name.toLowerCase();
+  // When the office changes a colleague's name or number in the app, the file still has the old one, which fits nobody.
   const entriesOfNobody = value[list].filter(entry => !staff.some(colleague => isSame(entry, colleague)));
   for (const colleague of staff) {
     const { id, access, phone, name } = colleague;
@@ -200,10 +201,10 @@ function saveSpecialRight(
     const hadRight = tokens.includes(token);
     const isInList = value[list].some(entry => isSame(entry, colleague));
     if (hadRight === isInList) continue;
-    // When the office changes the name or number of a colleague in the app, the file still has the old one. The colleague
-    // keeps the right. In an unchanged file, whoever has the right but is missing in the list was renamed too.
-    const isRenamed = entriesOfNobody.some(entry => entry.value === phone || entry.name === name);
-    if (hadRight && (isUnchanged || isRenamed)) continue;
+    // A colleague who was renamed in the app keeps the right. If the file is unchanged, this is the only reason why
+    // somebody who has the right can be missing in the list.
+    const isRenamed = isUnchanged || entriesOfNobody.some(entry => entry.value === phone || entry.name === name);
+    if (hadRight && isRenamed) continue;
     const newTokens = isInList ? [...tokens, token] : tokens.filter(other => other !== token);
     store.change('account', id, { access: accessText(newTokens) });
     report.push(`${name} ${does} of ${branch}${isInList ? '' : ' no more'}.`);

@@ -47,6 +47,7 @@ export function activateSession(caller: Caller, session: number) {
     session,
     today(),
   );
+  // `caller` was read when the call began, so it still has the session that was running then.
   const runningBefore = caller.academicSession;
   const runningNow = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
   if (isNewlySwitchedOn || runningNow !== runningBefore) announceSessionChange(caller);
@@ -54,7 +55,7 @@ export function activateSession(caller: Caller, session: number) {
 
 /** The day up to which phones have heard of sessions that began or ended. */
 let announcedDay = today();
-/** Tells phones that are on at midnight when a session begins or ends. Called every half a minute. */
+/** Tells phones that are on at midnight when a session begins or ends. Called every half minute. */
 export async function announceSessionsAtMidnight() {
   const announcedBefore = announcedDay;
   // The two days are sorted because a test can also set the clock back.

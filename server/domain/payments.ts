@@ -72,7 +72,10 @@ export const cancelPayment = ({ id }: Payment) =>
 export const isWanted = ({ state, account, charge, amount }: Payment) =>
   state === 'open' && owedFor(account, charge) === amount;
 
-/** Runs `work` in a transaction after those of other payments, so that the second of two payments sees the first. */
+/**
+ * Runs `work` in a transaction with the institute's lock. Such transactions run one after another, so the second of two
+ * payments sees the first.
+ */
 export const inTurnOf = <T>({ account }: Payment, work: () => T) =>
   store.transaction(
     work,

@@ -109,7 +109,10 @@ export function openPortal(session: string | Session, account: Account) {
   store.run('delete from portal_lock where session = ?', portalSession.hash);
   return openAccount(portalSession, account)!;
 }
-/** Locks the account that is open in a session until its password is entered again. Returns the locked account. */
+/**
+ * Locks the account that is open in a session until its password is entered again. Returns the locked account, also when
+ * it was locked before.
+ */
 export function lockPortal(session: Session) {
   const account = accountOpenIn(session);
   if (account) {

@@ -52,7 +52,7 @@ export function showsAnswers(test: ScheduledTest, account: number) {
 }
 /**
  * Returns the student's sheet. It is added when the student first opens the running test; later openings, also on other
- * phones, go on with the same sheet.
+ * phones, go on with the same sheet. Students who open the test only after its end have none.
  */
 export function startTest(test: ScheduledTest, { account, sessionHash }: Caller) {
   if (now() < test.starts || now() >= test.ends) return sheetOf(test, account);
@@ -96,8 +96,8 @@ function isChoiceSaved(sheet: Sheet, { question, givenAt }: Choice) {
   );
 }
 /**
- * Saves a choice, unless the server already has a later one for the same question. Of two choices that were made in the
- * same second, the one that arrives last counts.
+ * Saves a choice, unless the server already has a later one for the same question. Of two choices with the same time,
+ * the one that arrives last counts.
  */
 const storeChoice = (sheet: Sheet, { question, option }: Choice, { given, arrived }: Times) =>
   store.run(
@@ -113,10 +113,10 @@ const storeChoice = (sheet: Sheet, { question, option }: Choice, { given, arrive
     arrived,
   );
 /** The times to store with choices that arrive now. Undefined if one of the choices is too late to count. */
-function timesIfCounted(test: ScheduledTest, sheet: Sheet, device: string, phoneTimes: readonly number[]) {
+function timesIfCounted(test: ScheduledTest, sheet: Sheet, sessionHash: string, phoneTimes: readonly number[]) {
   const allTimes: Times[] = [];
   for (const phoneTime of phoneTimes) {
-    const times = timesOfAnswer(toSitting(test, sheet), device, phoneTime);
+    const times = timesOfAnswer(toSitting(test, sheet), sessionHash, phoneTime);
     // For a choice that doesn't count, `timesOfAnswer` returns a word that says why.
     if (typeof times === 'string') return undefined;
     // Once the right answers are published, the student could know them, so late choices don't count any more.

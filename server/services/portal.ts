@@ -187,6 +187,7 @@ serve(fellowService, {
 serve(fellowSms, {
   send({ branch }, { key: colleague, text }) {
     const { phone, other: secondPhone } = profileOf(colleague);
-    return sendSms(branch, [phone, secondPhone ?? ''], text) ?? {};
+    const refusal = sendSms(branch, [phone, secondPhone ?? ''], text);
+    return refusal ?? {};
   },
 });
