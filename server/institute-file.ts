@@ -164,6 +164,7 @@ export function readInstitute(content: string, { isNew = true } = {}): Institute
   const file = new ParsedFile(lines);
   for (const { pos, message } of document.errors) file.faults.push({ line: lines.linePos(pos[0]).line, text: message });
   const result = file.faults.length ? undefined : institute(document.contents as Node, file);
+  // `check` needs a file without mistakes, because a value with a mistake was read as undefined.
   if (result && isNew && !file.faults.length) check(result, (line, text) => file.faults.push({ line, text }));
   if (file.faults.length)
     throw new FileFaults(file.faults.sort((a, b) => a.line - b.line).map(({ line, text }) => `Line ${line}: ${text}`));

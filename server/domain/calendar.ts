@@ -62,7 +62,7 @@ const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry
   reach === 'institute' ? { organisation, who: audience } : { branch, who: audience };
 const entryText = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: ${name}, ${daysText(starts, ends)}`;
 
-/** Tells the people for whom an entry is. An entry that is over is no news: then only their calendars are updated. */
+/** Tells the people for whom an entry is. If the entry is over, they get no news, but their calendars are updated. */
 function tellAudience(caller: Caller, entry: Entry, text = entryText(entry)) {
   const audience = audienceOf(caller, entry);
   if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');

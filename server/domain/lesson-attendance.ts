@@ -35,6 +35,7 @@ export function monthsOfLessons() {
  */
 export function lessonAttendanceOf({ account }: Pick<Caller, 'account'>) {
   const thisYear = Number(today().slice(0, 4));
+  // `max` puts the texts of the two years into one row: there is only one text for each year.
   const lessons = store
     .all<{ subject: string; batchName: string; days: string | null; lastYearsDays: string | null }>(
       `select s.name subject, ${batchNameSql} batchName,

@@ -112,7 +112,10 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   files: row.files,
 });
 
-/** The questions that match a condition in SQL. `conditionValues` are the values for the condition's placeholders. */
+/**
+ * The questions that match a condition in SQL. `conditionValues` are the values for the condition's placeholders.
+ * `orderSql` can end with a limit.
+ */
 function questionsWhere(caller: Caller, conditionSql: string, conditionValues = {}, orderSql = 'q.id') {
   const statement = `${questionsSql(caller)} where ${conditionSql} order by ${orderSql}`;
   return store.all<StoredQuestion>(statement, { ...sqlValues(caller), ...conditionValues }).map(questionRow);
@@ -217,6 +220,7 @@ export const answersTo = (caller: Caller, { id }: Question) =>
         authorId: String(row.author),
         author: row.author_name,
         files: row.files,
+        // The first answer is the accepted one. Only this one can be marked as verified.
         verified: index === 0 && row.staff === 1,
         time: wireTime(row.created),
         likes: row.likes,

@@ -27,7 +27,10 @@ const alreadySaved = refuse(
 );
 
 interface WritingCall {
-  /** The call's key. It ends with a space and the method's name on the wire, as "dwrCoachingOVService.addNotice". */
+  /**
+   * The call's key. It ends with a space and the method's name on the wire, as "dwrCoachingOVService.addNotice".
+   * Undefined if the page sent none, as for a call that has to run again when it is repeated.
+   */
   key: string | undefined;
   effect: Effect;
   /** The methods that change the same kind of records, as "dwrCoachingOVService.updNotWstat". */
@@ -124,8 +127,8 @@ function storeReply(account: number, key: string, reply: unknown) {
 /** Whether a stored reply still says what is saved. */
 function isStillTrue(caller: Caller, stored: StoredReply, { key, effect, related }: WritingCall) {
   // A call whose key names the entry of a form is treated as one that adds a record, whatever its effect is.
-  const setsValue = ['sets', 'takesBack'].includes(effect) && !entryKeyIn(key);
-  return setsValue ? !isOvertaken(caller, stored, related) : !isTakenBack(stored);
+  const changesRecord = ['sets', 'takesBack'].includes(effect) && !entryKeyIn(key);
+  return changesRecord ? !isOvertaken(caller, stored, related) : !isTakenBack(stored);
 }
 /**
  * Does the work of a call, or returns the reply that the call got the first time. One transaction saves the work and its

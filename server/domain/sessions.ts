@@ -44,7 +44,8 @@ export function refusalOfSession(
 
 /**
  * Adds a session, with the classes of `source` if that is given. A new session waits until somebody switches it on,
- * except the first one of an institute, since nobody could work without a session.
+ * except the first one of an institute, since nobody could work without a session. `showSession` later releases it to
+ * staff and students.
  */
 export const addSession = (
   { head, organisation }: Caller,

@@ -49,15 +49,15 @@ serve(enquiryService, {
   remarks: (_, { enquiry }) => ({
     remarks: remarksOn(enquiry).map(({ text, time }) => ({ text, day: wireTime(time) })),
   }),
-  changeEnquiry(_, { enquiry, change, changed, ...sent }) {
-    if (change === 'close') {
+  changeEnquiry(_, { enquiry, change: action, changed: changedFields, ...sent }) {
+    if (action === 'close') {
       closeEnquiry(enquiry);
       return {};
     }
     if (!enquiry.open) return closedMeanwhile;
     const details = readDetails(sent);
     if (!details) return invalid;
-    changeEnquiry(enquiry, withChanges(enquiry, details, changed));
+    changeEnquiry(enquiry, withChanges(enquiry, details, changedFields));
     return {};
   },
   addRemark(caller, { enquiry, text }) {

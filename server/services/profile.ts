@@ -60,6 +60,7 @@ serve(profileService, {
       students: [{ ...profile, phones: phonesOf(profile), balance: rupees(balanceOf(student.id)) }],
       siblings: siblingsOf(caller, student, session).map(personRow),
       attendance: attendanceOf(student, session),
+      // The field is set only for students who were promoted. For all others it travels as null, not as "0".
       promoted: hasGoneOn(student, session, sessionOf(caller, caller.academicSession)) ? true : null,
     };
   },

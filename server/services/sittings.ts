@@ -135,7 +135,7 @@ serve(sittingService, {
     if (!caller.student) return { ...reply, questions: paperFor(exam) };
     if (mode === 'read') {
       if (!exam.results) return notAllowed;
-      // This student now knows the right answers, and may tell them to others.
+      // An exam takes no more answers once a student has read the right ones, and could tell them to others.
       if (!exam.revealed) noteRevealed(exam);
       const sheet = sheetOf(exam, caller.account);
       return { ...reply, questions: paperFor(exam, { student: caller.account, sheet, withResult: true }) };
@@ -151,6 +151,7 @@ serve(sittingService, {
     if (!question || files === undefined || !/^\d*$/.test(givenAt)) return invalid;
     if (!fitsQuestion(question, answer, files)) return invalid;
     const entered = { answer, files, review: Number(review), changed };
+    // `given` is empty when the page names no time. It then becomes 0.
     const errorCode = saveAnswer(caller, sheet, question, entered, Number(givenAt));
     return errorCode ? { errorCode } : { time: wireNow() };
   },
@@ -206,13 +207,13 @@ serve(sittingService, {
     devices: sheet?.held ? [{ model: sheet.model, opened: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
   }),
   freeDevice(_, { sitting: { exam, sheet }, answers, seenProgress }) {
-    const startsAnew = answers === 'reset';
-    if (startsAnew && isOver(exam)) return refuse('This exam is over: what was answered stays.');
+    const keepsAnswers = answers !== 'reset';
+    if (!keepsAnswers && isOver(exam)) return refuse('This exam is over: what was answered stays.');
     // The student may have answered more since the teacher's list was loaded. The teacher has to see that before a
     // reset.
-    if (startsAnew && seenProgress && seenProgress !== progressText(attemptOf(sheet, resultOf(exam, sheet))))
+    if (!keepsAnswers && seenProgress && seenProgress !== progressText(attemptOf(sheet, resultOf(exam, sheet))))
       return outdated;
-    if (sheet) freeDevice(sheet, !startsAnew);
+    if (sheet) freeDevice(sheet, keepsAnswers);
     return {};
   },
   /** Replaces a photo on which a teacher has drawn with the one that the student sent. */

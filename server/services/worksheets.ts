@@ -51,7 +51,8 @@ serve(worksheetService, {
     if (!/^[\w-]{1,50}$/.test(code)) return invalid;
     if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;
     if (day < today()) return refuse('This day is over');
-    if (day > (sessionEndOf(group) ?? '')) return refuse('The session ends before that day');
+    const sessionEnd = sessionEndOf(group);
+    if (!sessionEnd || day > sessionEnd) return refuse('The session ends before that day');
     return giveWorksheet(caller, group, { day, code, subject, topic, stars });
   },
 
