@@ -40,7 +40,7 @@ const mostTopics = 50;
  */
 export function topicsOf(account: TopicAccount, prefix: string): string[] {
   const { type, role, organisation, branch, section, member } = account;
-  // Without a member id the institute's modules don't know this account.
+  // The institute's modules don't know an account with this id.
   if (member === '-1') return [];
   const topicsOfRole =
     role === roles.student

@@ -16,13 +16,14 @@ import { peopleService } from '../contract/services/people.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { fillDemo } from './demo/demo.ts';
 import { accountsOf } from './domain/accounts.ts';
+import { openAccount } from './domain/callers.ts';
 import { momentOf, setClock, today } from './domain/clock.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { answerRequest, type Sender } from './remoting.ts';
-import './services/index.ts';
-import { openAccount } from './domain/callers.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
+// Gives `remoting.ts` the handlers.
+import './services/index.ts';
 
 /** Stands in for the function that signs visitors in: people in tests have a session already. */
 export const noSignIn = () => '';

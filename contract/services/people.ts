@@ -27,7 +27,7 @@ const mainDetails = 'first last phones mail $bid $otype member:member role from:
  */
 const changedDetails = `${mainDetails} changed? code? gender? birth? blood? postcode?` as const;
 const newStudent = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee:yes';
-const personalColumns = 'mother? father? address? gender? birth? blood? postcode?';
+const staffDetails = 'mother? father? address? gender? birth? blood? postcode?';
 const ownProfile = columnList(
   'name',
   'phone',
@@ -81,7 +81,7 @@ export const peopleService = service('dwrCoachingOVService', {
 
   /** `ended` marks people who no longer work here. */
   staff: reads('getEmpList', 'colleagues', '$bid $otype', {
-    staff: `schRes: id name phone ended:1/0 mail? photo? other? ${personalColumns}`,
+    staff: `schRes: id name phone ended:1/0 mail? photo? other? ${staffDetails}`,
   }),
   addColleague: adds('setEmpDetails', 'colleagues', 'first last phones mail $bid $otype $eovid birth gender blood?', {
     id: as<number>('lastInsertId'),

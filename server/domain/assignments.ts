@@ -181,7 +181,7 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
     );
 
 /** An assignment with a student's submission. Here `submitted` is the time when the student sent the answer. */
-type GivenAssignment = Omit<Assignment, 'students' | 'submitted' | 'accepted'> &
+type GivenAssignment = Omit<Assignment, 'author_name' | 'students' | 'submitted' | 'accepted'> &
   Pick<Submission, 'state' | 'submitted' | 'comment' | 'rating' | 'reviewed'> & {
     /** The id of the submission. */
     submission: number;

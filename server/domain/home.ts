@@ -41,7 +41,10 @@ const studentsSql = `select e.account from enrolment e join account a on a.id = 
   where a.branch = :branch and e.academic_session is :session and e.ended = 0 and a.active = 1
   union select account from (${leftBehindSql}) l`;
 
-/** Whether the caller's branch is a head branch without sections, while other branches have all the students. */
+/**
+ * Whether the caller's branch is a head branch without sections, while other branches have all the students. Its home
+ * then doesn't ask the administrator to add classes and students.
+ */
 export const isOfficeBranch = ({ branch, head, organisation }: Caller) =>
   branch === head &&
   !store.one('select 1 from section where branch = ? limit 1', branch) &&

@@ -74,12 +74,12 @@ interface StoredInstitute {
   name: string;
   /** One of `orgTypes`. */
   type: string;
-  /** 1 if the institute has worksheets, drawings and small tasks for children, otherwise 0. */
+  /** 1 if students can open worksheets from the list of accounts, 0 if they get them only as homework. */
   worksheets: number;
   /** The institute's name at the bank. Null when nobody can pay online. */
   merchant: string | null;
 }
-/** Reports what the file changes about the institute itself. */
+/** Reports what the file changes about the institute itself. Worksheets are on unless the file says no. */
 function reportChanges(stored: StoredInstitute, { name, worksheets = true, merchant }: Institute, report: Report) {
   if (stored.name !== name) report.push(`${stored.name} is called ${name} now.`);
   if (stored.worksheets !== Number(worksheets))
@@ -250,7 +250,7 @@ const partsWithAppRecords: readonly Part[] = ['specialRights', 'prices', 'graded
 /** The fields of the file that belong to each part. */
 const fieldsByPart = ({ polls, grades, branches, ...file }: Institute): Record<Part, unknown> => ({
   folders: branches.map(({ name, value }) => [name, value['drive folders']]),
-  // `saveBranches` itself compares each branch with the last file.
+  // This part always counts as unchanged, because `saveBranches` itself compares each branch with the last file.
   branches: '',
   specialRights: branches.map(({ name, value }) => [name, ...specialLists.map(list => value[list])]),
   feeNames: file['fee names'],
@@ -296,7 +296,7 @@ export function applyInstitute(text: string, only: readonly Part[] = allParts, {
     const lastFile = readLastFile(institute, text);
     const unchangedParts = findUnchangedParts(institute, lastFile);
     const inWork = { ...saveInstitute(institute, report), lastFile };
-    // Unchanged parts are applied too, because the app may have got the classes or people that they name since.
+    // Unchanged parts are applied too, because classes or people that they name may have been added in the app since.
     for (const part of only) parts[part](institute, { ...inWork, isUnchanged: unchangedParts.includes(part) });
     reportMissingRecords(institute, inWork);
     store.run(
@@ -312,7 +312,7 @@ export function applyInstitute(text: string, only: readonly Part[] = allParts, {
 /** Applies the file at this path, with the logo from the same folder. */
 export function applyFile(path: string, text: string, only?: readonly Part[]) {
   const { number, logo } = readInstitute(text);
-  // Empty when the file names no logo, and undefined when the picture can't be used.
+  // `picture` is empty when the file names no logo, and undefined when the picture can't be used.
   const picture = logo.value && readLogo(join(dirname(path), logo.value));
   if (picture === undefined) {
     throw new FileFaults([

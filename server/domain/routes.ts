@@ -71,7 +71,7 @@ export const travellerOf = ({ branch }: Caller, id: string) =>
 
 /**
  * Puts these students on the route, and takes the other students of the place off it. If `changed` has ids, as "12,15",
- * only these students are put on the route or taken off it.
+ * all students but these stay as they are, because a colleague may have changed them meanwhile.
  */
 export const setTravellers = (
   caller: Caller,

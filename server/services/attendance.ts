@@ -168,7 +168,7 @@ serve(attendanceService, {
 
 serve(subjectAttendanceService, {
   subjectSheet(_, { group, subject }) {
-    if (!group.class || subject.class !== group.class) return notAllowed;
+    if (subject.class !== group.class) return notAllowed;
     const people = studentsOf(group);
     const year = today().slice(0, 4);
     return {

@@ -52,6 +52,7 @@ function refusalOfBalance(student: number, seenBalance: string) {
 
 const withoutSign = (amount: number) => rupees(Math.abs(amount));
 const chargeTypeOf = (amount: number): ChargeType => (amount < 0 ? 'credit' : 'debit');
+/** The type of the line with the balance of earlier receipts. */
 const carriedType = (balance: number): LineType => (balance < 0 ? 'paidBefore' : 'owedBefore');
 const receiptRow = ({ id, due, amount, day }: Receipt & { due: number }) => ({
   id,

@@ -157,7 +157,7 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
   };
 }
 
-/** Students who have just been promoted see last year's results until their new class has some. */
+/** Whether there are results of this pupil. Until the new class has some, promoted students see those of last year. */
 const hasMarks = (pupil: Pupil) => publishedExams(pupil).some(exam => marksOfPupil(exam, pupil).length);
 serve(resultService, { results: caller => resultsOf(caller, ownPupils(caller, hasMarks)) });
 serve(memberResultService, {

@@ -1,7 +1,4 @@
-/**
- * The tables of uploaded files and of the records that use them. The bytes of the files are in the data folder.
- * `module` is the part of the app in which a file was attached. `preview` is 1 if a preview is stored beside the file.
- */
+/** The tables of uploaded files and of the records that use them. The bytes of the files are in the data folder. */
 
 /** A table whose rows have attached files. The SQL in `filesIn` and `rowKey` reads the columns of a row as `new.files`. */
 interface TableWithFiles {
@@ -46,6 +43,10 @@ ${deleteUses}
 end;`;
 };
 
+/**
+ * In the table `file`, `module` is the part of the app in which a file was attached. `preview` is 1 if a preview is
+ * stored beside the file.
+ */
 export const files = `
 -- "sent" is the device's name for an upload. When the reply was lost, the device sends the file again under this name.
 -- "freed" is 2 when no record has ever used the file, 0 once one uses it, and 1 once one has stopped using it. Other

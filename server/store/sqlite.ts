@@ -59,8 +59,8 @@ export class SqliteDatabase implements Database {
   }
   transaction(work: () => void, lock?: number) {
     const run = this.#file.transaction(work);
-    // SQLite has only one lock, for the whole file. `immediate` takes it before the work begins, so two processes that
-    // open the same new database wait for each other.
+    // SQLite has only one lock, for the whole file, so the number in `lock` makes no difference. `immediate` takes the
+    // lock before the work begins, so two processes that open the same new database wait for each other.
     if (lock === undefined) run();
     else run.immediate();
   }
