@@ -140,6 +140,7 @@ test('whoever opens the attendance of a course without subjects reads where they
   const paul = await phone(people.paul);
   const { id } = await paul.service(coachingCourseService).addCourse({ headBranch: '', name: 'Drums' });
   const dates = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
+  // With `add`, the `id` is that of the course.
   await paul.service(batchService).saveBatch({ ...dates, name: 'Evening', id: Number(id), change: 'add' });
   const chat = await paul.go('Chat');
   await chat.getByRole('button', { name: 'Attendance of Drums Evening' }).click();
@@ -377,7 +378,6 @@ test('a student of two batches of a course has an attendance in each, and takes 
   const { places } = await omar.service(enrolmentService).places({ list: 'used' });
   const course = places.find(({ className }) => className === 'Science 11')!.classId;
   const dates = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
-  // With `add`, the `id` is that of the course.
   await office.saveBatch({ ...dates, name: 'Late', id: Number(course), change: 'add' });
   const { batches, teachers, subjects } = await office.batches({ course });
   const late = batches.find(({ name }) => name === 'Late')!.id;

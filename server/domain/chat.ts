@@ -53,8 +53,8 @@ const isOfStaffSql = `g.kind = '${kindLetters.staff}'`;
 /** Whether the caller belongs to the group `g`. */
 function isMemberSql({ admin, student, role }: Caller) {
   if (admin) return 'g.branch = :branch';
+  if (student) return `g.branch = :branch and ${learnsHereSql}`;
   const teachesHereSql = `:account in (${teachersSql('g.id', 'g.section')})`;
-  if (student) return `g.branch = :branch and (${teachesHereSql} or ${learnsHereSql})`;
   // Hidden accounts don't belong to the group of the staff.
   if (role === roles.hidden) return `g.branch = :branch and ${teachesHereSql}`;
   return `g.branch = :branch and (${teachesHereSql} or ${isOfStaffSql})`;
@@ -100,8 +100,8 @@ export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
   new Map(
     store
       .all<PolledGroup>(
-        `select g.*, (select max(id) from chat_message where chat_group = g.id) "lastMessage",
-           (select max(id) from chat_erasure where chat_group = g.id) "lastErasure"
+        `select g.*, (select max(id) from chat_message where chat_group = g.id) lastMessage,
+           (select max(id) from chat_erasure where chat_group = g.id) lastErasure
          from (${groupsSql} where ${isMemberSql(caller)}
            and g.id in (select cast(value as integer) from json_each(:ids))) g`,
         { ...sqlValues(caller), ids: JSON.stringify(ids.map(id => Number(id) || 0)) },

@@ -18,7 +18,8 @@ serve(driveService, {
   },
   changeFolder(caller, { folder, name, access, classes, changed }) {
     const entered = withChanges(folder, { id: folder.id, name, access }, changed);
-    // The classes stay as they are unless the person has edited them or the access.
+    // A call without `changed` saves everything. Otherwise the classes stay as they are, unless the person has edited them
+    // or the access.
     const keepsClasses = changed && !/access|classes/.test(changed);
     const saved = saveFolder(caller, entered, keepsClasses ? undefined : classes);
     return typeof saved === 'number' ? {} : saved;

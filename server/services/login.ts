@@ -100,6 +100,7 @@ servePublic(appLoginService, {
     const asksWhoIsSignedIn = !numberKey && !pin;
     const phone = asksWhoIsSignedIn ? signedInNumber(visitor) : provedNumber(visitor, numberKey);
     if (!phone) return { code: loginCode.notSignedIn };
+    // This PIN is a new one, which the person has just chosen.
     if (pin) {
       if (!hasFourDigits(pin) || !hasJustProvedNumber(visitor.session!)) return { code: loginCode.notSignedIn };
       if (!mayChangeSecret(phone)) return { code: loginCode.tooManyTries };
