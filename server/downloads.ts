@@ -37,6 +37,7 @@ export function serveDownloads(server: FastifyInstance, cookies: CookieNames) {
   const ticketKind = 'viewer';
   server.get<FileAddress>('/Upload/viewer/:id', async (request, reply) => {
     const file = readableFile(request, request.params.id);
+    // When the app gets no ticket, it downloads the file instead.
     if (!file || !settings.viewer) return reply.code(204).send();
     return reply
       .header('Cache-Control', 'no-store')
@@ -84,7 +85,8 @@ async function sendFile(reply: FastifyReply, file: StoredFile | undefined, { pre
     reply.code(206);
     rangeHeaders['Content-Range'] = `bytes ${start}-${stored.size - 1}/${stored.size}`;
   }
-  // `encodeURIComponent` doesn't replace the signs '()*, which the header doesn't allow.
+  // `encodeURIComponent` throws if a name was cut off within an emoji, which `toWellFormed` mends. It also leaves the
+  // signs '()* as they are, which the header doesn't allow.
   const name = encodeURIComponent(file.name.toWellFormed()).replace(
     /['()*]/g,
     sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,

@@ -102,6 +102,7 @@ export function peopleOf(phone: string): Person[] {
 
 export function accountsOf(phone: string): Account[] {
   const rows = store.all<AccountRow>(`${accountsSql} where p.phone = ? and ${mayOpenSql} order by a.id`, phone);
+  // Some ids are sent twice. `Account` says what each of them is for.
   return rows.map(row => ({
     id: String(row.id),
     key: opaque('account', row.id),

@@ -30,7 +30,7 @@ export async function sendConfirmation(
   action: string,
   to: string,
 ): Promise<'sent' | 'soon' | 'unsent'> {
-  // In the trial branch, strangers could otherwise send messages to any number.
+  // Strangers can sign in to the trial branch. They must not be able to send messages to any number.
   if (isTrialBranch(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const hash = await hashCode(caller.phone, code);

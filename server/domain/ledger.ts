@@ -1,5 +1,6 @@
 /**
- * The earnings and expenses of a branch. Bookings are never changed, only cancelled. Cancelled ones are still listed.
+ * The earnings and expenses of a branch. A booking is never changed. It can be cancelled, and is still listed then, or
+ * deleted for good.
  */
 import { firstMoneyDay, moneyDayProblem } from '../../contract/money.ts';
 import type { PageRequest } from '../../contract/pages.ts';
@@ -105,7 +106,10 @@ export const book = (
     receipt: booking.receipt,
   });
 
-/** Deletes the bookings of some days, or all. The balances of students don't depend on the ledger and stay. */
+/**
+ * Deletes the bookings of the days in `range`, or all bookings if it is left out. The balances of students don't depend
+ * on the ledger and stay.
+ */
 export const deleteBookings = ({ branch }: Caller, range = { from: '', to: noLastDay }) =>
   store.run('delete from ledger where branch = ? and day between ? and ?', branch, range.from, range.to);
 export const cancelBooking = ({ id }: Booking) => store.run('update ledger set cancelled = 1 where id = ?', id);

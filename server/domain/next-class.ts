@@ -68,10 +68,10 @@ export function haveGoneElsewhere(caller: Caller, step: Step, session: AcademicS
   return all > 0 && elsewhere === all;
 }
 /**
- * Gives the students of each step their place in the session, and charges the fees of the new class if `charges` says
- * so. Students who have a place in the session keep it and are charged nothing. Returns how many were promoted.
+ * Gives the students of each step their place in the session, and with `chargesFees` charges them the fees of the new
+ * class. Students who have a place in the session keep it and are charged nothing. Returns how many were promoted.
  */
-export const promote = (caller: Caller, steps: readonly Step[], session: AcademicSession, charges: boolean) =>
+export const promote = (caller: Caller, steps: readonly Step[], session: AcademicSession, chargesFees: boolean) =>
   store.transaction(() => {
     const moved = steps.flatMap(step => {
       // The casts tell PostgreSQL the types of the selected values.
@@ -83,7 +83,7 @@ export const promote = (caller: Caller, steps: readonly Step[], session: Academi
           { ...stepValues(caller, step, session), today: today() },
         )
         .map(({ account }) => account);
-      if (charges) chargeForClass(accounts, step.to.class, 'new year');
+      if (chargesFees) chargeForClass(accounts, step.to.class, 'new year');
       return accounts;
     });
     // A session that has students begins by itself on its first day.

@@ -62,6 +62,7 @@ const finders = {
   /** The chat group of a class or section. */
   classGroup: classGroupOf,
   chapter: chapterOf,
+  /** Calls name a video by its plain id, but files and summaries by a key. The second argument is the kind of key. */
   chapterVideo: materialOf('video'),
   chapterFile: materialOf('file', 'chapter file'),
   colleague: colleagueOf,
@@ -135,6 +136,7 @@ const finders = {
   subjectClass: linkOf('subject class'),
   summary: materialOf('summary', 'summary'),
   termExam: termExamOf,
+  /** The same people as `colleague`, but calls name a teacher by the plain id. */
   teacher: teacherOf,
   /** Either a `writtenTest` or a `scheduledTest`. */
   test: testByKey,

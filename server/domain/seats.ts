@@ -2,6 +2,9 @@
  * Decides which late answers count in exams and tests. A phone without a network keeps the answers and sends them
  * later, each with the time when it was given. The server believes that time as long as the phone may have had no
  * network. Late answers are marked, so that teachers can judge them.
+ *
+ * `device` is here the hash of the session's key, so a phone gets a new one when the student signs in on it again. The
+ * `device` of an exam's sheet is the id that the phone itself sends.
  */
 import { isDiskFull, store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
@@ -66,7 +69,7 @@ export function takeSeat(sitting: Sitting, device: string): Seat {
   });
   return { until, back };
 }
-/** When the student signed in on a phone. Its `device` is the hash of the session's key. */
+/** When the student signed in on a phone. */
 const signInOf = (device: string) =>
   store.one<{ created: number }>('select created from session where hash = ?', device)?.created ?? 0;
 /** Whether a phone is known to have had this turn of an exam. */
@@ -126,6 +129,7 @@ export function timesOfAnswer(sitting: Sitting, device: string, phoneTime: numbe
   // The server does not believe the time that the phone says for a doubtful answer.
   const isDoubtful = isLate && (isPastLatestArrival || hadTimeToSend);
   if (until !== null && (given > until || isDoubtful)) return 'left';
+  // Without a time from the phone, `given` is when the answer arrived, a little after the student gave it.
   const leeway = hasOwnTime ? second : travelTime;
   if (isDoubtful || given > ends + leeway) return 'over';
   return { given, arrived: isLate ? time : null };

@@ -79,8 +79,7 @@ function isCrowded(account: number) {
 }
 
 /**
- * Whether students may have seen the right answers. Then an exam takes no more answers from anybody, while a practice
- * still does.
+ * Whether an exam takes no more answers because students may have seen the right ones. A practice still takes them.
  */
 export const areAnswersKnown = ({ results, revealed, practice }: Exam) =>
   (results === 1 || revealed === 1) && practice === 0;
@@ -111,7 +110,7 @@ export function sit(
   }
   const heldSheet = sheetOf(exam, account)!;
   takeSeat(toSitting(exam, heldSheet), sessionHash);
-  // The device now gets all photos with the paper, also those that another device has sent late. So none is unseen.
+  // `unseen` lists the photos that an earlier device has sent late. The device now gets them with the paper.
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };
 }
@@ -144,7 +143,7 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
     store.one('select 1 from exam_sitter where part = ? and account = ?', id, account),
   );
   const showsMarks = exam.results && !exam.marks_hidden;
-  const result = exam.results ? resultOf(exam, sheetOf(exam, account)) : undefined;
+  const result = showsMarks ? resultOf(exam, sheetOf(exam, account)) : undefined;
   return {
     id: String(exam.id),
     title: exam.title,
@@ -159,8 +158,8 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
     remark: '',
     results: !!exam.results,
     rechecks: !!exam.rechecks,
-    attempted: showsMarks ? String(result?.answered) : '',
-    score: showsMarks ? String(result?.score) : '',
+    attempted: result ? String(result.answered) : '',
+    score: result ? String(result.score) : '',
     marksHidden: !!exam.marks_hidden,
     kind: exam.practice ? 'practice' : 'exam',
     key: opaque('exam', exam.id),

@@ -2,7 +2,8 @@
  * The handlers of the community and of the timelines, which share one method table. What callers may do depends on
  * their own rights and on the page or post that the call names.
  *
- * `tellBranch`, `tellReaders` and `tellAccounts` make open apps load what is new. `alertPhones` shows a notification.
+ * `tellBranch` and `tellAccounts` make open apps load what is new. `tellReaders` does the same after a love or a
+ * comment, but only every few seconds. `alertPhones` shows a notification.
  */
 import { isMail } from '../../contract/addresses.ts';
 import { readStoredList, toEntry } from '../../contract/attachments.ts';

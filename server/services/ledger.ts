@@ -22,6 +22,7 @@ serve(ledgerService, {
     rows: ledgerPage(caller, query).map(({ amount, fixed, ...booking }) => ({
       ...booking,
       amount: rupees(amount),
+      // This column stays empty for bookings that can be cancelled.
       fixed: fixed ? true : null,
     })),
   }),
@@ -52,14 +53,14 @@ serve(ledgerService, {
   },
 
   async deleteBookings(caller, { code, from, to }) {
-    const everything = from === everyDay && to === everyDay;
-    if (!everything && !(isDay(from) && isDay(to))) return invalid;
+    const deletesAll = from === everyDay && to === everyDay;
+    if (!deletesAll && !(isDay(from) && isDay(to))) return invalid;
     if (from > to) return { errorCode: activityCodes.endsTooSoon };
     // `codeHash` is undefined when the code is wrong.
     const codeHash = await tryConfirmation(caller, deletion, code);
     return () => {
       if (!codeHash || !useConfirmation(caller, deletion, codeHash)) return { errorCode: activityCodes.wrongOtp };
-      deleteBookings(caller, everything ? undefined : { from, to });
+      deleteBookings(caller, deletesAll ? undefined : { from, to });
       return {};
     };
   },
