@@ -191,8 +191,9 @@ function saveSpecialRight(
 ) {
   const { token, does } = specialRights[list];
   const staff = staffOfBranch(organisation, branch);
+  const hasSameName = (entry: Entry<string>, name: string) => entry.name.toLowerCase() === name.toLowerCase();
   const isSame = (entry: Entry<string>, { phone, name }: (typeof staff)[number]) =>
-    entry.value === phone && entry.name.toLowerCase() === name.toLowerCase();
+    entry.value === phone && hasSameName(entry, name);
   // When the office changes a colleague's name or number in the app, the file still has the old one, which fits nobody.
   const entriesOfNobody = value[list].filter(entry => !staff.some(colleague => isSame(entry, colleague)));
   for (const colleague of staff) {
@@ -203,7 +204,7 @@ function saveSpecialRight(
     if (hadRight === isInList) continue;
     // A colleague who was renamed in the app keeps the right. If the file is unchanged, this is the only reason why
     // somebody who has the right can be missing in the list.
-    const isRenamed = isUnchanged || entriesOfNobody.some(entry => entry.value === phone || entry.name === name);
+    const isRenamed = isUnchanged || entriesOfNobody.some(entry => entry.value === phone || hasSameName(entry, name));
     if (hadRight && isRenamed) continue;
     const newTokens = isInList ? [...tokens, token] : tokens.filter(other => other !== token);
     store.change('account', id, { access: accessText(newTokens) });
