@@ -26,7 +26,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: /^6/ }).click();
   const rita = home.getByRole('listitem').filter({ hasText: 'Rita Bose' });
   await expect(rita).toContainText('Today');
-  // The reminder moves to a day that is long over. The list of closed enquiries says below how long "ago" that was.
+  // The reminder moves to a day that is long over. So the list of closed enquiries says "ago", at the end of this story.
   await rita.getByRole('button').click();
   await home.getByLabel('Remind on').fill('2020-01-01');
   await home.getByRole('button', { name: 'Save' }).click();

@@ -95,8 +95,8 @@ export function createTicks<Box extends string>(boxes: readonly Box[]) {
       for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
     },
     /**
-     * Treats `rows` as saved: either the server has them now, or the person gives up the unsaved taps. The draft keeps
-     * only later taps.
+     * Takes `rows` for what the server has. It is called after a save, and also when the person leaves without saving,
+     * which empties the draft. The draft keeps only later taps.
      */
     markSaved(rows = state.rows) {
       savedRows = rows ?? [];

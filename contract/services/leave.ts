@@ -2,7 +2,7 @@
 import { adds, reads, service } from '../service.ts';
 import { profileReaders } from './people.ts';
 
-/** The first and the last day of a leave are sent as one text: "2026-06-15@2026-06-17". */
+/** Replies have the first and the last day of a leave as one text: "2026-06-15@2026-06-17". */
 export const toLeaveDays = (starts: string, ends: string) => `${starts}@${ends}`;
 export const readLeaveDays = (days: string) => days.split('@');
 

@@ -17,6 +17,7 @@ const isAnsweredSql = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <>
 export interface AnsweredQuestion extends ExamQuestion {
   answer: string | null;
   answer_files: string | null;
+  /** 1 if the student has marked the question to look at it again. */
   review: number | null;
   /** When the student last changed the text or the photos. */
   time: number | null;

@@ -27,7 +27,8 @@ const daysBetween = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(
 /**
  * Refuses leave whose year was probably mistyped, because a student can't withdraw it. Leave within the running session
  * is always accepted. Other leave must begin between half a year ago and ten months from now, and last half a year at
- * most. Most wrong years break one of these rules: next month, with last year's number, is eleven months ago.
+ * most. Most wrong years break one of these rules: if somebody means next month but types last year, the leave begins
+ * eleven months ago.
  */
 function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefined {
   const { starts, ends } = leave;

@@ -178,7 +178,7 @@ export function moveTo(caller: Caller, student: number, { class: classId, sectio
   if (moved) return;
   const enrolment = { account: student, academic_session: session, class: classId, section, since: today() };
   store.addWithoutId('enrolment', enrolment);
-  // A session that has students begins by itself on its first day.
+  // The session has a student now, so it is marked to begin on its first day.
   if (session) activateSession(caller, session);
 }
 
@@ -335,8 +335,8 @@ export const staffOf = ({ branch }: Caller) =>
   );
 
 /**
- * The students of a place. With a `session`, the list of an earlier year's class leaves out students who are in a later
- * class by that session.
+ * The students of a place. Students stay in their old class until they are promoted. With a `session`, those who have
+ * been promoted by then are left out.
  */
 export const studentsIn = (
   { branch }: Caller,

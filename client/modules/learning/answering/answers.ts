@@ -123,12 +123,12 @@ export function flush(): Promise<void> {
   return running;
 }
 async function sendRounds() {
-  /** How many rounds have failed since an answer was saved. */
-  let failures = 0;
+  /** How many pauses there were since an answer was saved. */
+  let pauses = 0;
   while (needsRound) {
     needsRound = false;
     const { hasSaved, hasFailed, refusals } = await sendRound();
-    if (hasSaved) failures = 0;
+    if (hasSaved) pauses = 0;
     if (hasFailed) needsRound = true;
     outbox.waiting = (await readAllUnsent()).length;
     if (refusals.length) {
@@ -136,9 +136,9 @@ async function sendRounds() {
       for (const listener of listeners) listener(refusals);
     }
     if (needsRound && outbox.waiting) {
-      // The pause doubles after each failure, from half a second to 8 seconds.
-      await wait(Math.min(500 * 2 ** failures, 8000));
-      failures++;
+      // The pause doubles each time, from half a second to 8 seconds, until an answer is saved.
+      await wait(Math.min(500 * 2 ** pauses, 8000));
+      pauses++;
     }
     while (!connection.online) await wait(300);
   }
