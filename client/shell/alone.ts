@@ -6,7 +6,7 @@ import { mount } from '../kit/draw.ts';
 import * as chrome from './chrome.ts';
 
 export const connection = createConnection(window.OVConfig.account);
-Object.assign(shell, { ...chrome, openFile, connection });
+Object.assign(shell, { ...chrome, showError: chrome.showToast, openFile, connection });
 
 /** Draws messages and the progress bar over the page. */
 export function showChrome() {
