@@ -3,15 +3,15 @@ import { createConnection } from '../device/connection.ts';
 import { openFile } from '../device/open-file.ts';
 import { shell } from '../frame/shell.ts';
 import { mount } from '../kit/draw.ts';
-import * as chrome from './chrome.ts';
+import { chrome, chromeServices } from './chrome.ts';
 
 export const connection = createConnection(window.OVConfig.account);
-Object.assign(shell, { ...chrome, showError: chrome.showToast, openFile, connection });
+Object.assign(shell, { ...chromeServices, openFile, connection });
 
 /** Draws messages and the progress bar over the page. */
 export function showChrome() {
   const above = document.createElement('div');
   above.id = 'above';
   document.body.append(above);
-  mount(above, chrome.chrome);
+  mount(above, chrome);
 }

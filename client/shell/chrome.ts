@@ -242,3 +242,19 @@ export const chrome = () => html`
           <div class="spinner" role="img" aria-label="Loading"></div></div>`
       : ''
   }`;
+
+/** The functions of this file that pages call, by the names under which they find them. */
+export const chromeServices = {
+  showError: showToast,
+  leaveScreen,
+  startOperation,
+  endOperation,
+  showNoInternet,
+  hideNoInternet,
+  // "Prg" is the progress bar. After `setIgnorePrg` the next call to the server runs without it.
+  getIgnorePrg,
+  setIgnorePrg,
+  unsetIgnorePrg,
+  // Shows or hides the cover over the window, and sets the colour of the phone's status bar.
+  switchCover,
+};

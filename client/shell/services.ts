@@ -4,7 +4,7 @@ import { device } from '../device/device.ts';
 import { openFile } from '../device/open-file.ts';
 import { guardTaps } from '../kit/taps.ts';
 import { followNumber, refreshAccounts } from './accounts.ts';
-import * as chrome from './chrome.ts';
+import { chromeServices } from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { showFile, showLMSOvly } from './documents.ts';
 import { closeGallery, showInGallery } from './gallery.ts';
@@ -46,21 +46,10 @@ function reopen() {
 const services = {
   sqlQueue,
   runSql,
-  showError: chrome.showToast,
-  leaveScreen: chrome.leaveScreen,
+  ...chromeServices,
   // A page calls `pageReady` when it has drawn its first screen, and `pageFilled` when this shows the server's data.
   pageReady,
   pageFilled,
-  startOperation: chrome.startOperation,
-  endOperation: chrome.endOperation,
-  showNoInternet: chrome.showNoInternet,
-  hideNoInternet: chrome.hideNoInternet,
-  // "Prg" is the progress bar. After `setIgnorePrg` the next call to the server runs without it.
-  getIgnorePrg: chrome.getIgnorePrg,
-  setIgnorePrg: chrome.setIgnorePrg,
-  unsetIgnorePrg: chrome.unsetIgnorePrg,
-  // Shows or hides the cover over the window, and sets the colour of the phone's status bar.
-  switchCover: chrome.switchCover,
   openModule: menu.openModule,
   showMenu: menu.showMenu,
   hideMenu: menu.hideMenu,
