@@ -80,7 +80,6 @@ export function createDatabase(scriptAddress: string, onMoved: () => void) {
       }),
   };
 }
-export type LocalDatabase = ReturnType<typeof createDatabase>;
 
 /** Statements that replace all rows of a table, or those that match `where`. Run them in one job. */
 export function replaceRows(
