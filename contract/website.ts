@@ -63,7 +63,7 @@ export const forms = {
     { name: 'line2', label: 'Address Line 2', rule: text(1, 100) },
   ],
 } as const;
-export type Form = keyof typeof forms;
+export type FormName = keyof typeof forms;
 
 /**
  * The ticks that the editor shows. "about" is set once something is in this section, and "admission.content" once the

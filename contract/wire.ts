@@ -64,7 +64,7 @@ const className = Symbol('class');
 
 function encodeSimpleValue(value: unknown) {
   if (value == null) return 'null:null';
-  if (typeof value === 'string' || value instanceof String) return `string:${encodeText(String(value))}`;
+  if (typeof value === 'string') return `string:${encodeText(String(value))}`;
   if (typeof value === 'number' || typeof value === 'boolean') return `${typeof value}:${value}`;
   throw new WireError(`A ${typeof value} can't travel.`);
 }
@@ -99,7 +99,7 @@ export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): s
       return `reference:${name}`;
     };
     const encode = (value: unknown, lineName: string) => {
-      if (typeof value !== 'object' || value === null || value instanceof String) return encodeSimpleValue(value);
+      if (typeof value !== 'object' || value === null) return encodeSimpleValue(value);
       const earlierLine = lineNames.get(value);
       if (earlierLine) return `reference:${earlierLine}`;
       lineNames.set(value, lineName);

@@ -30,7 +30,7 @@ export const lastName = 'alname';
 export const fileServer = 'fsid';
 export const boxServer = 'bxid';
 /** "N" while the student owes fees and may open only the Activity page, else "Y". Missing until the server replies. */
-export const isLetIn = 'astu';
+export const mayOpenModules = 'astu';
 /** The ids of all accounts that were opened here since the last Log Out. */
 export const openedAccounts = 'opened';
 

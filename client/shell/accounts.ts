@@ -66,7 +66,7 @@ function accountRow(account: Account) {
 /** Fetches the person's accounts again. With `silent`, at the start of the app, no progress bar is shown. */
 export async function refreshAccounts({ silent = false } = {}) {
   if (WEB && !silent) showToast('Refreshing. Please wait....', 'note');
-  const person = people.persons.find(({ phone }) => phone === people.number);
+  const person = people.persons.find(({ phone }) => phone === people.signedInNumber);
   if (!person || view.isLoggingOut) return;
   const args = signInArguments(person.numberKey);
   let reply = await (silent ? quietly(accountsService.signIn, args) : ask(accountsService.signIn(args)));
@@ -132,7 +132,7 @@ export const accountList = () => {
 /** People who try the app with the trial number see its offer. Others can open the page with the helpline. */
 function footnote() {
   const { trial, help } = deployment;
-  if (trial?.number === people.number) {
+  if (trial?.number === people.signedInNumber) {
     return html`<p class="trial"><b>Best Learning App</b><br>Get for <s>15,000</s> free<br>
       Login - ${trial.number} &nbsp;|&nbsp; OTP - ${trial.code}<br>Limited Period Offer</p>`;
   }

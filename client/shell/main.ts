@@ -17,7 +17,7 @@ import { isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
 import { prepareMediaFolders } from './media.ts';
 import { followServer } from './news.ts';
 import { signInAgain } from './open-account.ts';
-import { deployment, followDeployment, people } from './people.ts';
+import { deployment, people, updateDeployment } from './people.ts';
 import { view } from './screens.ts';
 import { offerFunctionsToModules } from './services.ts';
 import { openSignInScreen, signInMarkValue, signInScreens } from './signin.ts';
@@ -41,7 +41,7 @@ const otherWindowQuestion = () => html`
 
 async function useHere() {
   // The other window may have signed in another person, or opened another account.
-  if ((storage.readText(keys.signedInNumber) ?? '') !== people.number) return location.reload();
+  if ((storage.readText(keys.signedInNumber) ?? '') !== people.signedInNumber) return location.reload();
   openDatabase();
   await signInAgain();
 }
@@ -61,7 +61,7 @@ if (!storage.readText(keys.appRoot)) location.replace('/?install');
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 offerFunctionsToModules();
 
-if (!people.number) openSignInScreen('number');
+if (!people.signedInNumber) openSignInScreen('number');
 else if (storage.readText(keys.signInMark) !== signInMarkValue) {
   // The person has signed in with an older version of the app, and has to sign in again. The mark is stored first, so
   // that this happens only once.
@@ -93,16 +93,16 @@ function startBackgroundWork() {
   device.onBack(onBackKey);
   openDatabase();
   // The app may have been closed during a Log Out, before all data of the last person was deleted.
-  if (!people.number) void finishForgetting().catch(console.error);
+  if (!people.signedInNumber) void finishForgetting().catch(console.error);
   followServer();
-  void followDeployment();
+  void updateDeployment();
   void prepareMediaFolders();
   void updateModules();
   // A private window deletes its files when nothing has read them for ten minutes.
   setInterval(() => {
     void readInstalled();
   }, 4 * 60_000);
-  if (people.number) setTimeout(() => refreshAccounts({ silent: true }), 100);
+  if (people.signedInNumber) setTimeout(() => refreshAccounts({ silent: true }), 100);
   if (view.screen === 'accounts' && !view.inModules) storeAccountList(home!);
 }
 // A hidden window never paints, so there the timer starts the work.

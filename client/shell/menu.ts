@@ -124,7 +124,7 @@ export function closeOvrly() {
 
 /** Updates `state.owes` from what the login or the Activity page has stored, and returns it. */
 const readDues = () => {
-  state.owes = storage.readText(keys.isLetIn) === 'N';
+  state.owes = storage.readText(keys.mayOpenModules) === 'N';
   return state.owes;
 };
 /**

@@ -200,8 +200,8 @@ export function pageFilled(frameId: string) {
 
 /** Stores whether the student owes fees. Offline nobody knows, and the Activity page uses what the server said last. */
 function noteDues({ signedIn }: { signedIn: boolean }) {
-  if (signedIn) storage.writeText(keys.isLetIn, opened.owes ? 'N' : 'Y');
-  else storage.remove(keys.isLetIn);
+  if (signedIn) storage.writeText(keys.mayOpenModules, opened.owes ? 'N' : 'Y');
+  else storage.remove(keys.mayOpenModules);
 }
 
 /** Separately installed pages read the open account's person from the database. */

@@ -14,18 +14,18 @@ import { followAccounts } from './topics.ts';
 /** Used until the server has told how it is deployed. */
 const emptyDeployment: Deployment = { edition: '', help: { phones: [], mail: '', place: '' }, store: '', trial: null };
 export const deployment = store(readDeployment() ?? emptyDeployment);
-export async function followDeployment() {
+export async function updateDeployment() {
   const { edition } = deployment;
   Object.assign(deployment, await fetchDeployment(window.OVConfig.account));
   // Another edition has another look, for which the page has to load again. Before sign-in that loses no typed text.
-  if (edition !== deployment.edition && !people.number) location.reload();
+  if (edition !== deployment.edition && !people.signedInNumber) location.reload();
 }
 
 export const people = store({
   persons: readPeople(),
   accounts: readAccounts(),
   /** The signed-in number. */
-  number: storage.readText(keys.signedInNumber) ?? '',
+  signedInNumber: storage.readText(keys.signedInNumber) ?? '',
 });
 
 /** Stores the people and accounts that a sign-in or refresh has brought. Returns false when the reply has no person. */
@@ -47,7 +47,7 @@ export function acceptPerson({ people: sentPeople, accounts: sentAccounts, fileS
     saveRows(accountTable, accounts);
     followAccounts(accounts);
   }
-  people.number = number;
+  people.signedInNumber = number;
   storage.writeText(keys.signedInNumber, number);
   return true;
 }
@@ -58,10 +58,10 @@ export const personOf = (account: Account) => peopleOf(account, people.persons)[
 export const listedAccounts = () =>
   people.accounts.filter(
     ({ phone, role, organisation, type }) =>
-      phone === people.number && role !== roles.hidden && window.validateOrg(organisation, type),
+      phone === people.signedInNumber && role !== roles.hidden && window.validateOrg(organisation, type),
   );
 
 /** Whether the list has the button "WorkSheet". Coaching institutes have no worksheets. */
 export const hasWorksheetButton = () =>
   listedAccounts().some(({ type }) => type === orgTypes.school) ||
-  canAlwaysOpenWorksheets(deployment.trial, people.number);
+  canAlwaysOpenWorksheets(deployment.trial, people.signedInNumber);

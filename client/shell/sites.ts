@@ -110,7 +110,7 @@ function accountIdOfWindow() {
 export async function accountOfWindow() {
   const id = accountIdOfWindow();
   const find = () =>
-    people.accounts.find(account => account.id === id && account.phone === people.number && isSiteOf(account));
+    people.accounts.find(account => account.id === id && account.phone === people.signedInNumber && isSiteOf(account));
   const account = find();
   if (account || !id) return account;
   // A site on a host of its own has no stored accounts. Without a number's key, the server tells who has signed in.
@@ -135,7 +135,7 @@ export function watchSession() {
   endForgetting();
   async function check() {
     // After a Log Out in another window somebody else may have signed in there.
-    const isOpen = readCookie(signedInCookie) && storage.readText(keys.signedInNumber) === people.number;
+    const isOpen = readCookie(signedInCookie) && storage.readText(keys.signedInNumber) === people.signedInNumber;
     // A window that is logging out itself opens the next page when everything is deleted.
     if (isOpen || view.isLoggingOut) return;
     view.isLoggingOut = true;

@@ -99,8 +99,10 @@ export async function updateModules() {
     const count = updated.push(name);
     await Promise.race([allUpdates, wait(10_000)]);
     // When another module was updated meanwhile, its call of this function names all of them.
-    if (updated.length === count)
-      showToast(`Updated ${new Intl.ListFormat('en-IN').format(updated.splice(0))}. Please restart if needed.`, 'note');
+    if (updated.length !== count) return;
+    const names = new Intl.ListFormat('en-IN').format(updated);
+    updated.length = 0;
+    showToast(`Updated ${names}. Please restart if needed.`, 'note');
   }
   async function update(row: ModuleRow) {
     const stamp = await installUpdate(row);

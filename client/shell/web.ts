@@ -12,7 +12,7 @@ import { documentView } from './documents.ts';
 import { askToLogOut, isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
 import { followServer } from './news.ts';
 import { openAccount, signInAgain } from './open-account.ts';
-import { followDeployment, people } from './people.ts';
+import { people, updateDeployment } from './people.ts';
 import { view } from './screens.ts';
 import { connection } from './server.ts';
 import { offerFunctionsToModules } from './services.ts';
@@ -35,7 +35,7 @@ function showSignIn() {
   document.title = 'Orvellium - Login';
   // Somebody who has left a site for the account list is not sent back to the site at the next visit.
   if (location.pathname === '/switch') forgetSite();
-  if (people.number) {
+  if (people.signedInNumber) {
     view.screen = 'accounts';
     watchSession();
     void refreshAccounts({ silent: true });
@@ -78,8 +78,8 @@ mount(above!, () => {
 });
 if (location.pathname === '/logout') void askToLogOut();
 // After an update people have to sign in again. Unlike the button "Log Out", this keeps what they have not sent yet.
-else if (isNewBuild() && people.number) void logOut();
+else if (isNewBuild() && people.signedInNumber) void logOut();
 else if (isSite()) void showSite();
 else showSignIn();
 followServer();
-void followDeployment();
+void updateDeployment();

@@ -94,10 +94,10 @@ export async function openWorksheets(accounts: readonly Account[]) {
   const students = accounts.filter(({ role }) => role === roles.student);
   const hasOnlyStudents = students.length === accounts.length;
   const hasWorksheets =
-    storage.readText(keys.hasWorksheets) === 'Y' || canAlwaysOpenWorksheets(deployment.trial, people.number);
+    storage.readText(keys.hasWorksheets) === 'Y' || canAlwaysOpenWorksheets(deployment.trial, people.signedInNumber);
   if (hasOnlyStudents && !hasWorksheets) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
-    const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
+    const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.signedInNumber }));
     if (!reply) return undefined;
     if (reply.code > 0) return showToast('Oops!! Please try again!');
     // None of the students' institutes has worksheets, and the phone number isn't one that can always open them.

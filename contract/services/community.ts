@@ -65,10 +65,10 @@ const pages = columnList(
  * The institute's type, and whether the page is a main page, which each branch and the institute have from the
  * beginning. In a school, main pages have "S@Y" and other pages "S@N".
  */
-export const toOwnerType = (type: OrgType, isMain: boolean) => `${type}@${isMain ? 'Y' : 'N'}`;
+export const ownerTypeText = (type: OrgType, isMain: boolean) => `${type}@${isMain ? 'Y' : 'N'}`;
 export const isMainPage = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.endsWith('@Y');
 /** The institute's type, "S" of "S@Y". */
-export const typeOfOwner = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.split('@')[0];
+export const instituteTypeOf = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.split('@')[0];
 
 /** `love` and `comment` are about the reader's own post, `laterComment` about one that the reader has commented on. */
 export const postNewsKind = 'post-N|love-L|comment-P|laterComment-C';

@@ -1,13 +1,13 @@
 /** The website of the demo's Lakeside branch, with content in most sections. */
 import { toStoredList } from '../../contract/attachments.ts';
 import { roles } from '../../contract/records.ts';
-import type { Form } from '../../contract/website.ts';
+import type { FormName } from '../../contract/website.ts';
 import { addPart, savePart, type Texts } from '../domain/website.ts';
 import { store } from '../store/store.ts';
 import type { DemoBranches } from './classes.ts';
 import { addDocument, addPicture } from './files.ts';
 
-const texts: Partial<Record<Form, Texts>> = {
+const texts: Partial<Record<FormName, Texts>> = {
   slider: { heading: 'School by the lake', subHeading: 'From the first song to the first experiment.' },
   about: {
     text: 'Lakeside is the younger of our two campuses: twelve classrooms, a library with a view of the water, and a garden that the children look after. Every teacher here knows every child by name.',

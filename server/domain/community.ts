@@ -5,7 +5,7 @@
 import { communityCodes } from '../../contract/codes.ts';
 import { letterOf, wordOf } from '../../contract/kinds.ts';
 import { holds } from '../../contract/rights.ts';
-import { type PageReach, type PageRow, pageKind, toOwnerType } from '../../contract/services/community.ts';
+import { ownerTypeText, type PageReach, type PageRow, pageKind } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
@@ -88,7 +88,7 @@ export function pagesOf(caller: Caller): PageRow[] {
     audience: String(row.branch === null ? row.organisation : 0),
     active: !!row.active,
     owner: String(row.branch ?? row.organisation),
-    ownerType: toOwnerType(caller.type, !!row.main),
+    ownerType: ownerTypeText(caller.type, !!row.main),
   }));
 }
 const findPage = (caller: Caller, key: string) =>

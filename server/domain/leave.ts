@@ -4,7 +4,7 @@ import { dateText, daysText } from '../../contract/dates.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { dayLength, daysAgo, now, today } from './clock.ts';
+import { dayLength, daysAgo, now, plusDays, today } from './clock.ts';
 import { tellOffice } from './news.ts';
 import { classNameOf } from './profile.ts';
 import { refuse } from './refusals.ts';
@@ -38,7 +38,7 @@ function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefi
     { head, today: today(), leaveStarts: starts, leaveEnds: ends },
   );
   const earliestStart = daysAgo(halfYear);
-  const latestStart = daysAgo(-tenMonths);
+  const latestStart = plusDays(today(), tenMonths);
   const startsNearToday = earliestStart <= starts && starts <= latestStart;
   if (isInSession || (startsNearToday && daysBetween(leave) <= halfYear)) return undefined;
   if (startsNearToday) return refuse('Please check the year of the last day: leave can last half a year at most');

@@ -151,12 +151,9 @@ export function addAccount(
 export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', identity: Identity, exceptId = 0) =>
   store.one<{ id: number }>(
     `select id from account
-     where person = ? and branch = ? and active = 1 and role <> '${roles.hidden}'
-       and (role = '${roles.student}') = ? and id <> ?`,
-    personOf(identity),
-    branch,
-    Number(among === 'students'),
-    exceptId,
+     where person = :person and branch = :branch and id <> :exceptId and active = 1
+       and ${among === 'students' ? `role = '${roles.student}'` : isStaffSql('account')}`,
+    { person: personOf(identity), branch, exceptId },
   );
 /** Whether the branch would list the same person twice if this member got this name and number. */
 function hasNamesake(caller: Caller, member: Member, identity: Identity) {

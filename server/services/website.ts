@@ -11,7 +11,7 @@ import {
   toAlbumRow,
   websiteService,
 } from '../../contract/services/website.ts';
-import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
+import { designs, type FormName, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -58,7 +58,7 @@ const trimmed = (texts: Texts): Record<string, string> =>
  * Whether all texts fit the rules of a form. Only changed web addresses are checked: a wrong one that was stored before
  * must not keep the office from saving the other fields. If `changed` is empty, all fields count as changed.
  */
-const keepsRules = (form: Form, texts: Texts, changed = '') =>
+const keepsRules = (form: FormName, texts: Texts, changed = '') =>
   forms[form].every(({ name, rule: { format, minLength, maxLength = Number.POSITIVE_INFINITY } }) => {
     const text = texts[name] ?? '';
     const isChanged = !changed || changed.split(',').includes(name);
@@ -71,7 +71,7 @@ const textOutdated = refuse('Somebody else has changed this meanwhile. Read the 
 type Written = Texts & { changed?: string };
 function save(part: PartId, { changed = '', ...entered }: Written, seen: readonly string[] = []) {
   const texts = trimmed(entered);
-  if (!keepsRules(part.section as Form, texts, changed)) return invalid;
+  if (!keepsRules(part.section as FormName, texts, changed)) return invalid;
   const { branch, section, number } = part;
   // A text that was never stored counts as equal to the new one, since no colleague can have changed it.
   const stored = { ...texts, ...(textsOf(branch, section, number) as typeof texts) };
@@ -81,10 +81,10 @@ function save(part: PartId, { changed = '', ...entered }: Written, seen: readonl
   return ticksReply(part);
 }
 /** Saves a section that has a single part. */
-const saveSection = ({ branch }: Caller, section: Form, texts: Written, seen?: readonly string[]) =>
+const saveSection = ({ branch }: Caller, section: FormName, texts: Written, seen?: readonly string[]) =>
   save({ branch, section, number: 1 }, texts, seen);
 /** Adds an album, a text about the franchise, or a branch. */
-function addRecord({ branch }: Caller, form: Form, entered: Texts) {
+function addRecord({ branch }: Caller, form: FormName, entered: Texts) {
   const texts = trimmed(entered);
   if (!keepsRules(form, texts)) return invalid;
   const part = addPart(branch, form, texts);
@@ -126,7 +126,7 @@ serve(websiteService, {
     return number ? replacePicture(caller, { section: 'slide', number }, picture) : invalid;
   },
   about({ branch }) {
-    const textIn = (section: Form) => textsOf(branch, section).text ?? null;
+    const textIn = (section: FormName) => textsOf(branch, section).text ?? null;
     return {
       texts: [{ about: textIn('about'), aim: textIn('aim'), mission: textIn('mission'), vision: textIn('vision') }],
     };

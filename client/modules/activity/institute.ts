@@ -108,7 +108,7 @@ function applyReply(reply: HomeReply, day: string, chosenId?: string) {
  * Tells the shell whether a student has to stay on this page because of unpaid dues. The `mayEnter` of staff is null.
  */
 function followDues({ mayEnter }: HomeReply) {
-  storage.writeText(keys.isLetIn, mayEnter === false ? 'N' : 'Y');
+  storage.writeText(keys.mayOpenModules, mayEnter === false ? 'N' : 'Y');
   tell('followDues');
 }
 
@@ -128,7 +128,7 @@ async function showStoredReply() {
   const reply: HomeReply = readKeptReply(home.reply, storedReply);
   applyReply(reply, String(row!.day));
   // The sign-in has already stored whether the student has to stay on this page, unless there was no connection.
-  if (!storage.readText(keys.isLetIn)) followDues(reply);
+  if (!storage.readText(keys.mayOpenModules)) followDues(reply);
 }
 const storeReply = (reply: HomeReply, day: string) =>
   sql([

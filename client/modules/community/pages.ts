@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../contract/rules.ts';
-import { toOwnerType, typeOfOwner } from '../../../contract/services/community.ts';
+import { instituteTypeOf, ownerTypeText } from '../../../contract/services/community.ts';
 import { account, ownName } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
@@ -62,7 +62,7 @@ const addScreen = formScreen({
       author: ownName,
       text: '',
       active: true,
-      ownerType: toOwnerType(account.type, isMain),
+      ownerType: ownerTypeText(account.type, isMain),
     };
     // After a push message the page may be in the list before this reply arrives.
     const others = state.pages.filter(({ id }) => id !== page.id);
@@ -99,7 +99,7 @@ function openForm(page?: Page) {
 }
 
 async function applyAction(page: Page, action: 'withdraw' | 'publish' | 'delete') {
-  const call = community.setPageState({ page: page.key, action, type: typeOfOwner(page) });
+  const call = community.setPageState({ page: page.key, action, type: instituteTypeOf(page) });
   if (!(await ask(call))) return;
   if (action === 'delete') state.pages = state.pages.filter(({ id }) => id !== page.id);
   else updateListedPage(page, { active: action === 'publish' });

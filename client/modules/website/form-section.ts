@@ -4,7 +4,7 @@
  *   const openSocial = formSection('social', { title: 'Social Links', read: ..., save: server.saveSocialPages });
  */
 import { html } from 'lit-html';
-import { type Form, forms } from '../../../contract/website.ts';
+import { type FormName, forms } from '../../../contract/website.ts';
 import { ask } from '../../kit/ask.ts';
 import { createForm, type Field } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
@@ -14,8 +14,8 @@ import { type SampledSection, sampleButtons } from './samples.ts';
 import { type Saved, save } from './server.ts';
 
 /** The texts of a form, by the names of its fields. */
-export type Values<Name extends Form> = Record<(typeof forms)[Name][number]['name'], string>;
-interface Section<Name extends Form> {
+export type Values<Name extends FormName> = Record<(typeof forms)[Name][number]['name'], string>;
+interface Section<Name extends FormName> {
   title: string;
   /** Loads the stored texts. The field of a missing text is empty. */
   read(): Promise<object | undefined>;
@@ -31,7 +31,7 @@ interface Section<Name extends Form> {
   closesAfterSave?: boolean;
 }
 
-export function formSection<Name extends Form>(name: Name, section: Section<Name>) {
+export function formSection<Name extends FormName>(name: Name, section: Section<Name>) {
   const { title, actions, closesAfterSave = false, samples, belowFields } = section;
   const fields: readonly Field[] = forms[name];
   const longField = fields.find(({ kind }) => kind === 'area')?.name ?? '';

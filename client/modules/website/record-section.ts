@@ -1,6 +1,6 @@
 /** A section of the website that is a list of records, with a form that adds and changes them. */
 import { html } from 'lit-html';
-import { type Form, forms } from '../../../contract/website.ts';
+import { type FormName, forms } from '../../../contract/website.ts';
 import { ask } from '../../kit/ask.ts';
 import { createForm, type Field } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
@@ -12,7 +12,7 @@ import { formSection, type Values } from './form-section.ts';
 import type { SampledSection } from './samples.ts';
 import { type Saved, save } from './server.ts';
 
-interface Section<Name extends Form, Row> {
+interface Section<Name extends FormName, Row> {
   title: string;
   /** What a single record is called. "Branch" gives the button "Add Branch". */
   recordName: string;
@@ -37,7 +37,7 @@ interface Section<Name extends Form, Row> {
 }
 
 /** `formName` says which of the website's `forms` has the fields of a record. */
-export function recordSection<Name extends Form, Row extends { id: string }>(
+export function recordSection<Name extends FormName, Row extends { id: string }>(
   formName: Name,
   section: Section<Name, Row>,
 ) {
