@@ -142,14 +142,17 @@ const isAreaUsed = (area: number) =>
   );
 const publishedExamsOf = ({ id }: NamedRow) =>
   store.all<NamedRow>('select id, name from term_exam where class = ? and published = 1', id);
-/** Tells all students with marks in an exam that they can see their results. */
-function announceResults({ id, name }: NamedRow) {
+/** Tells all students with marks in an exam that they can see their results, or that they can't any more. */
+function announceResults({ id, name }: NamedRow, arePublished: boolean) {
   const students = store.all<{ account: number }>('select distinct account from mark where exam = ?', id);
-  tellPeople(
-    'Examination',
-    students.map(({ account }) => account),
-    { text: `${name}: the results are there, under Exam.`, record: `term-${id}` },
-  );
+  const accounts = students.map(({ account }) => account);
+  const record = `term-${id}`;
+  if (arePublished) {
+    tellPeople('Examination', accounts, { text: `${name}: the results are there, under Exam.`, record });
+  } else {
+    const text = `${name}: the results are not published yet.`;
+    tellPeople('Examination', accounts, { text, record, lockScreenText: 'No exam results yet' });
+  }
 }
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
 
@@ -288,9 +291,10 @@ function saveExamsOf(
     inWork.report,
     isUnused,
   );
-  for (const exam of publishedExamsOf(schoolClass)) {
-    if (!publishedBefore.some(({ id }) => id === exam.id)) announceResults(exam);
-  }
+  const published = publishedExamsOf(schoolClass);
+  const isIn = (exams: readonly NamedRow[], { id }: NamedRow) => exams.some(exam => exam.id === id);
+  for (const exam of published) if (!isIn(publishedBefore, exam)) announceResults(exam, true);
+  for (const exam of publishedBefore) if (!isIn(published, exam)) announceResults(exam, false);
   for (const exam of changeable) saveOtherMaxima(schoolClass, exam, inWork);
 }
 export function saveGrades({ grades, 'rating areas': areas }: Institute, { headBranch, report }: InstituteInWork) {

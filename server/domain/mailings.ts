@@ -81,7 +81,9 @@ function mailPortion(item: number) {
  * becomes "Maths: Homework 4, Reading 5".
  */
 function reportText(text: string) {
-  const [areas = '', rows = ''] = text.split('@@');
+  const [areas = '', rows] = text.split('@@');
+  // The text in place of a withdrawn report has no ratings.
+  if (rows === undefined) return text;
   return rows
     .split('\n')
     .map(row => {

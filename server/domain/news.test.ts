@@ -122,13 +122,14 @@ test('each event is told once, and only to the people whom it concerns', async (
     ],
     ['a fifth wrong PIN locks the account', () => enterPinOfNina('5'), 'Failed Login Attempt: Nina'],
     ['a sixth wrong PIN is entered', () => enterPinOfNina('6')],
-    ['the institute file withdraws results', () => applyInstitute(withoutResults)],
   ];
   for (const [what, happens, ...expected] of cases) assert.deepEqual(await newsOf(happens), expected, what);
-  // The institute file publishes the results of six exams again, each for another class. None is told twice.
-  const published = await newsOf(() => applyInstitute(instituteFile));
-  assert.ok(published.includes(`Examination: ${classSeven}`));
-  assert.equal(new Set(published).size, published.length);
+  // The institute file withdraws the results of six exams, each for another class, and publishes them again. None is
+  // told twice.
+  const withdrawn = await newsOf(() => applyInstitute(withoutResults));
+  assert.ok(withdrawn.includes(`Examination: ${classSeven}`));
+  assert.equal(new Set(withdrawn).size, withdrawn.length);
+  assert.deepEqual(await newsOf(() => applyInstitute(instituteFile)), withdrawn);
 
   // The office is reminded of an enquiry at 8 in the morning, and only once. Tests begin at noon, so this is tomorrow.
   setClock(Date.parse(`${today()}T07:00+05:30`) + dayLength);

@@ -143,3 +143,9 @@ export function addReportsToFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle
   for (const [pupil, reports] of reportsIn(cycle)) texts.set(pupil, `${areaNames}@@${reports.map(lineOf).join('\n')}`);
   addPersonalItems(caller, { kind: 'PTM Report', record: cycle.id }, texts);
 }
+/** When a cycle is withdrawn, its reports also disappear from the feeds: a text takes their place. */
+export function replaceReportsInFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
+  const text = `${cycle.name}: the report is not published yet.`;
+  const pupils = [...reportsIn(cycle).keys()];
+  addPersonalItems(caller, { kind: 'PTM Report', record: cycle.id }, new Map(pupils.map(pupil => [pupil, text])));
+}

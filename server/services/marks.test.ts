@@ -182,18 +182,23 @@ test('a student reads the ratings for a meeting once they are published', async 
 
   const reports = async () => (await meera().service(reportService).reports()).reports;
   const countBefore = (await reports()).length;
-  const cycleArguments = { cycle: sheet.cycle, kind: cycleKind, record: null, name: '' };
-  await actAs(demoPhones.asha)
-    .service(meetingService)
-    .switchCycle({ ...cycleArguments, value: 'published', field: 'published' });
+  const switchReports = (value: 'published' | 'withdrawn') =>
+    actAs(demoPhones.asha)
+      .service(meetingService)
+      .switchCycle({ cycle: sheet.cycle, kind: cycleKind, record: null, name: '', value, field: 'published' });
+  await switchReports('published');
   const reportsAfter = await reports();
   assert.equal(reportsAfter.length, countBefore + 1);
   assert.equal(reportsAfter[0]?.subjects, '5@4@3@2@English');
-  const [news] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
-  assert.deepEqual(
-    [news?.title, news?.text],
-    [`PTM Report@${sheet.cycle}`, 'Attention,Reading writing,Behaviour,Progress@@English,5,4,3,2'],
-  );
+  const reportsInFeed = async () =>
+    (await meera().service(feedService).studentFeed({ after: 0 })).items
+      .filter(({ title }) => title === `PTM Report@${sheet.cycle}`)
+      .map(({ text }) => text);
+  assert.deepEqual(await reportsInFeed(), ['Attention,Reading writing,Behaviour,Progress@@English,5,4,3,2']);
+  // A withdrawn report can't be read in the feed either.
+  await switchReports('withdrawn');
+  assert.equal((await reports()).length, countBefore);
+  assert.match(String(await reportsInFeed()), /^[^@]+: the report is not published yet\.$/);
 });
 
 test('ratings that were typed before the office chose other areas are not saved for these', async () => {

@@ -14,7 +14,7 @@ import {
   switchCycle,
 } from '../domain/meetings.ts';
 import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
-import { addReportsToFeeds } from '../domain/ratings.ts';
+import { addReportsToFeeds, replaceReportsInFeeds } from '../domain/ratings.ts';
 import { noSession, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -52,9 +52,10 @@ serve(meetingService, {
     // the switch on, and "closed" or "withdrawn" to turn it off.
     const isOn = value === field;
     if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return anotherIsOpen;
-    const isNewlyPublished = isOn && field === 'published' && !isPublished(cycle);
+    const isPublishing = field === 'published' && isOn !== isPublished(cycle);
     switchCycle(cycle, field, isOn);
-    if (isNewlyPublished) addReportsToFeeds(caller, cycle);
+    if (isPublishing && isOn) addReportsToFeeds(caller, cycle);
+    if (isPublishing && !isOn) replaceReportsInFeeds(caller, cycle);
     return { record: cycle.id };
   },
 });
