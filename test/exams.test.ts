@@ -220,6 +220,13 @@ test('at a computer, photos that are not uploaded yet and answers that the serve
   await page.reload();
   await exam.getByRole('button', { name: '1 answer was not taken' }).click();
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
+
+  // Once they were read, they can be deleted. Their button disappears with them.
+  await exam.getByRole('button', { name: 'Delete' }).click();
+  await exam.getByRole('button', { name: 'Yes' }).click();
+  await page.reload();
+  await expect(exam.getByRole('button', { name: startPractice })).toBeVisible();
+  await expect(exam.getByRole('button', { name: /not taken/ })).toBeHidden();
 });
 
 test('a photo that the old phone sends late counts, and stays when the answer is changed on the new phone', async ({

@@ -69,6 +69,13 @@ export async function readKept<Value>(name: string, accountId = account.id): Pro
   const text = row?.value ?? storage.readText(storageKey(name, accountId));
   return text && JSON.parse(text);
 }
+/** Removes values of the open account. */
+export async function removeKept(names: readonly string[]) {
+  await tablesReady;
+  const removal = `DELETE FROM ${keptReplies.name} WHERE ${accountColumn}=? AND ${nameColumn}=?`;
+  await sql(names.map(name => ({ sql: removal, values: [account.id, name] })));
+  for (const name of names) removeFromStorage(name);
+}
 /** Reads all values whose names begin with `start`, in the order of the names. */
 export async function readAllKept<Value>(start: string): Promise<Value[]> {
   await tablesReady;

@@ -1,6 +1,6 @@
 /**
  * The screen of answers that the server refused. They don't count, but students can show them to a teacher on this
- * phone.
+ * phone, and delete them afterwards.
  */
 import './answering.css';
 import { html } from 'lit-html';
@@ -12,10 +12,10 @@ import { testService } from '../../../../contract/services/tests.ts';
 import { dateText, hourText, serverText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { message } from '../../../kit/messages.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { filesOf } from '../paper-view.ts';
-import { outbox, type Refusal } from './answers.ts';
-import { paperPrefix, readAllKept, refusedPrefix } from './kept.ts';
+import { countRefused, outbox, type Refusal } from './answers.ts';
+import { paperPrefix, readAllKept, refusedPrefix, removeKept } from './kept.ts';
 import type { KeptPaper } from './papers.ts';
 import { testQuestionId } from './stored-answers.ts';
 
@@ -69,6 +69,12 @@ async function open() {
   state.rows = refusals.map(refusal => ({ ...refusal, ...questions.get(refusal.question) }));
   go(screen);
 }
+async function remove() {
+  if (!(await askSure('Delete: answers that were not taken', { danger: true }))) return;
+  await removeKept(state.rows.map(({ question }) => refusedPrefix + question));
+  await countRefused();
+  await closeScreen(screen);
+}
 const row = ({ title, text, wordsOf = asTyped, answer = '', files = '', given, code }: RefusedAnswer) => {
   const time = serverText(given);
   return html`<li class="card"><small>${title ?? 'Answer'} · ${dateText(time, 'dd-Mmm')} ${hourText(time)}</small>
@@ -79,6 +85,7 @@ const screen: Screen = {
   title: 'Not taken',
   cssClass: 'refused-answers',
   hidesMenu: true,
+  actions: () => [{ label: 'Delete', danger: true, run: remove }],
   view: () => html`<p class="hint">These answers don't count. They stay on this phone, so that you can show them to your
       teacher.</p><ul class="list" aria-label="Answers that were not taken">${state.rows.map(row)}</ul>`,
 };
