@@ -286,6 +286,26 @@ test('a student who still waits in last year’s class is found, counted and cha
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
 });
 
+test('until a student is promoted, the office sees the same attendance as the parents', async () => {
+  const { next, running } = await findSessions();
+  const { memberKey: student, section: place } = nina().account;
+  const seenByOffice = async () => {
+    const profile = await asha().service(profileService).student({ student, place, role: roles.student, session: '' });
+    return [profile.attendanceStarts, profile.attendance];
+  };
+  const seenByParents = async () => {
+    const { starts, attendance } = (await nina().service(feedService).dashboard({ part: 'own' })).summary;
+    return [starts, attendance];
+  };
+  const lastYears = await seenByParents();
+  assert.match(lastYears[1]!, /A/);
+  setClock(momentOf(next.starts, '07:30'));
+  assert.deepEqual([await seenByOffice(), await seenByParents()], [lastYears, lastYears]);
+  await promote('7 B', running.id, '8 B', next.id);
+  const none = [next.starts, ''];
+  assert.deepEqual([await seenByOffice(), await seenByParents()], [none, none]);
+});
+
 test('students who still wait in last year’s class can be chosen for a bus, an assignment and an exam', async () => {
   const { next, running } = await findSessions();
   const lastYearsClass = `7 (${running.name})`;

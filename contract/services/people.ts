@@ -166,8 +166,10 @@ export const profileService = service('dwrChatService', {
     students: `userDetailsList: ${detailColumns} ${studentColumns}`,
     /** The other students with the same phone number, who are mostly brothers and sisters. */
     siblings: `relList: ${personColumns}`,
-    /** Attendance, a letter for each day of the session. */
+    /** Attendance, a letter for each day from `attendanceStarts` on. */
     attendance: as<string>('att'),
+    /** The first day of the session in which the student still is: before a promotion, that is the last one. */
+    attendanceStarts: as<string | null>('attStart'),
     /** Set when the student was promoted to a later session, and so pays the fees there. */
     promoted: valued('1/0?', 'nxtSec'),
   }),

@@ -95,10 +95,19 @@ export const classNameOf = ({ class: classId, section }: Caller) =>
     classId,
   )?.name ?? null;
 
-/** The attendance of a student, a letter for each day of the session. */
+/**
+ * The attendance of a student in an academic session, with the session's first day. Students who still wait in a class
+ * of an earlier session to be promoted have that session's attendance here, as on their own home.
+ */
 export const attendanceOf = ({ id }: Member, session: AcademicSession | undefined) =>
-  store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', id, session?.id)
-    ?.days ?? '';
+  store.one<{ days: string; starts: string }>(
+    `select coalesce(attendance.days, '') days, year.starts
+     from enrolment e join academic_session year on year.id = e.academic_session
+       left join attendance on attendance.account = e.account and attendance.academic_session = year.id
+     where e.account = ? and year.starts <= ? order by year.starts desc limit 1`,
+    id,
+    session?.starts,
+  );
 /**
  * Whether a student has gone on from `session` to a later one that runs now. Fees are then received in the later one.
  */

@@ -56,10 +56,12 @@ serve(profileService, {
   student(caller, { student, session: sessionId }) {
     const session = sessionOrRunning(caller, sessionId);
     const profile = profileOf(student);
+    const attendance = attendanceOf(student, session);
     return {
       students: [{ ...profile, phones: phonesOf(profile), balance: rupees(balanceOf(student.id)) }],
       siblings: siblingsOf(caller, student, session).map(personRow),
-      attendance: attendanceOf(student, session),
+      attendance: attendance?.days ?? '',
+      attendanceStarts: attendance?.starts ?? null,
       // The field is set only for students who were promoted. For all others it travels as null, not as "0".
       promoted: hasGoneOn(student, session, sessionOf(caller, caller.academicSession)) ? true : null,
     };

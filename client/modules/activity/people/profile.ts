@@ -11,7 +11,6 @@ import { previewAddress } from '../../../kit/files/addresses.ts';
 import { icon } from '../../../kit/icons.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { go } from '../../../kit/screens.ts';
-import { institute } from '../institute.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
 import { feeCard, profileLinks } from './profile-links.ts';
@@ -48,8 +47,7 @@ const siblingButtons = (siblings: readonly Student[], showSibling: (sibling: Stu
         sibling => html`<button class="chip" @click=${() => showSibling(sibling)}>${sibling.name}</button>`,
       )}</div>`
     : '';
-function attendance({ attendance: days }: StudentProfile) {
-  const starts = institute.session?.starts;
+function attendance({ attendance: days, attendanceStarts: starts }: StudentProfile) {
   const lastDay = starts && lastAbsence(days, starts, schoolDay());
   const percentage = presencePercentage(days, roles.student);
   // `lastDay` is a text such as "02-29". The year 2000, which isn't shown, had a 29th of February.
