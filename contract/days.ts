@@ -5,8 +5,8 @@
  * the text: all other files ask for a letter by its date.
  *
  * The letters: "X" not taken, "Z" not counted, "A" absent. Students also have "P" present and "L" late. Staff have
- * the letters of `staffLetters`, in which "P" means a whole day with a late start, and "Q" from a check-in on time until
- * the check-out.
+ * the letters of `staffLetters`, where "P" is a whole day with a late start. They also have "Q" while they are at work:
+ * from a check-in on time until the check-out.
  */
 import { dayLength, plusDays } from './dates.ts';
 import { roles } from './records.ts';
@@ -67,7 +67,9 @@ export function startingOn(start: string, days: string, formerStart: string) {
 
 /** One text from 1 January on: this year's letters up to the end of today's month, then last year's letters. */
 export function lastTwelveMonths(today: string, thisYear: string | null, lastYear: string | null) {
-  const monthEnd = dayNumber(Number(today.slice(5, 7)) + 1, 1);
+  const [month] = monthAndDay(today);
+  // In December this is the end of the text.
+  const monthEnd = dayNumber(month + 1, 1);
   const wholeYear = (days: string | null) => (days ?? '').padEnd(yearLength, 'X');
   return wholeYear(thisYear).slice(0, monthEnd) + wholeYear(lastYear).slice(monthEnd);
 }
@@ -103,7 +105,7 @@ export function absencesIn(days: string, start: string, month: string): number[]
 export function presencePercentage(days: string, role: string): string {
   const count = (letters: RegExp) => days.match(letters)?.length ?? 0;
   const counted = days.length - count(/[XZ]/g);
-  // Only staff can be there for half a day.
+  // Only staff have letters for half a day.
   const halfDays = role === roles.student ? 0 : [...days].filter(hasMissedHalf).length;
   const missed = count(/A/g) + halfDays / 2;
   return counted ? (((counted - missed) / counted) * 100).toFixed(1) : '';
@@ -133,7 +135,8 @@ export const lessonsFromText = (text: string, start: string): Lessons[] =>
 export function toSheet(days: string, start: string) {
   // Any year will do here, because `positionInYear` ignores it.
   const position = positionInYear('0000-02-29', start);
-  const hasLeapDay = new Date(Date.parse(start) + position * dayLength).toISOString().slice(5, 10) === '02-29';
+  // So many days after `start` it is 29 February, or 1 March if there is no such day.
+  const hasLeapDay = plusDays(start, position).endsWith('-02-29');
   return hasLeapDay ? days : days.slice(0, position) + days.slice(position + 1);
 }
 

@@ -27,7 +27,7 @@ async function fetchSigned(
     throw error instanceof ErrorAnswer ? new ArchiveError('The download failed.') : error;
   });
   const zip = new Uint8Array(await data.arrayBuffer());
-  // The parts stay until the check is over: if it loses the connection, the next try needn't download them again.
+  // The parts stay until the check is over. If the app is closed meanwhile, it needn't download them again.
   const isGood = await isSigned(zip, url, publicKey);
   await remove(folder).catch(() => {});
   if (isGood) return zip;
@@ -94,7 +94,7 @@ export async function installArchive({ url, publicKey, module, onProgress = () =
     // The time makes the folders' names unique: "chat-m1x2".
     const suffix = Date.now().toString(36);
     const liveVersions = (await readInstalled())?.modules ?? {};
-    // With only this module recorded, the app would count as installed although it can't start.
+    // A single module can only be added to an installed app. Alone it would make the app count as installed.
     if (module && !Object.keys(liveVersions).length) throw new ArchiveError('The app is not installed any more.');
     const newVersions: LiveVersions = {};
     // All files are written at the same time: one after the other takes three times as long.
@@ -123,7 +123,7 @@ const windowLock = 'orvellium.window';
  * may still load files of an old version.
  */
 export async function removeOldVersions() {
-  // A lock is held until the promise settles that its callback returns. This promise never does.
+  // The browser holds a lock until the promise that its callback has returned is settled. This one never is.
   const untilWindowCloses = new Promise<never>(() => {});
   await new Promise<void>(done => {
     void navigator.locks.request(windowLock, { mode: 'shared' }, () => {

@@ -14,7 +14,7 @@ interface DemoPromotion {
   summary: string;
   /** True for a promotion that all branches of the institute show. */
   everywhere?: boolean;
-  /** True for a promotion that only the people who run the community see. */
+  /** True for a promotion that only the staff who manage promotions see. */
   unpublished?: boolean;
   details?: { heading: string; text: string }[];
   contacts?: { remark: string; name: string; phone: string; mail: string }[];

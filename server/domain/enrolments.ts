@@ -27,7 +27,8 @@ export interface FirstFees {
  */
 export const joinBatch = (caller: Caller, student: number, batch: Batch, fees: FirstFees): number | Refusal =>
   store.transaction(() => {
-    // Somebody who has left the batch still has an enrolment in it, which is taken up again.
+    // Somebody who has left the batch still has an enrolment in it, which is taken up again. For somebody who is
+    // still in it, nothing changes and no row comes back.
     const joined = store.one<{ id: number }>(
       `insert into enrolment(account, class, section, since) values (:student, :course, :batch, :today)
        on conflict(account, section) where academic_session is null
@@ -89,6 +90,7 @@ export const enrolmentOf = ({ branch }: Caller, id: string) =>
 /** Takes a student out of a batch, or puts the student back into it. */
 export function setEnded({ id, account }: Enrolment, isEnded: boolean) {
   store.change('enrolment', id, { ended: Number(isEnded) });
+  // Only coaching institutes have batches.
   tellMoved({ type: orgTypes.coaching }, [account]);
 }
 
@@ -120,10 +122,10 @@ export const batchesToJoin = ({ branch }: Caller, { withUnused }: { withUnused: 
     `select * from (
        select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
          select count(*) from enrolment e join account a on a.id = e.account
-         where e.section = s.id and e.ended = 0 and a.active = 1) students,
-         exists (select 1 from enrolment where section = s.id) used,
-         coalesce(b.ends, '${noLastDay}') < :today past, c.position
-       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = :branch) found
+         where e.section = s.id and e.ended = 0 and a.active = 1) as students,
+         exists (select 1 from enrolment where section = s.id) as used,
+         coalesce(b.ends, '${noLastDay}') < :today as past, c.position
+       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = :branch) as found
      where :withUnused = 1 or used or not past order by past, position, classId, lower(name)`,
     { branch, today: today(), withUnused: Number(withUnused) },
   );

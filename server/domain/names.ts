@@ -76,8 +76,8 @@ export function isUsed(table: string, id: number): boolean {
 /** Deletes a record, or refuses because it is in use. */
 export function removeUnused(table: Table, id: number) {
   if (isUsed(table, id)) return inUse;
-  // The exams of a class and the maximum marks of a subject come from the institute's file, so no work is lost. The
-  // database would refuse to delete a record to which they refer.
+  // The exams of a class and the maximum marks of a subject come from the institute's file, so no work is lost. Unlike
+  // the other rows that belong to the record, the database doesn't delete them by itself.
   if (table === 'class') store.run('delete from term_exam where class = ?', id);
   if (table === 'subject') store.run('delete from term_maximum where subject = ?', id);
   store.run(`delete from ${table} where id = ?`, id);

@@ -53,13 +53,13 @@ servePublic(portalSignIn, {
     // password that somebody has chosen, so they are tried as both.
     const canBeOtp = hasFourDigits(password) || isSharedCode(password);
     const otpOutcome = canBeOtp ? await checkOtp(tried.phone, password, asker) : 'wrong';
-    const byOtp = hasFourDigits(password) || otpOutcome === 'right';
-    const outcome = byOtp ? otpOutcome : await tryPassword(tried, password, asker);
+    const isOtp = hasFourDigits(password) || otpOutcome === 'right';
+    const outcome = isOtp ? otpOutcome : await tryPassword(tried, password, asker);
     if (!account || outcome !== 'right') return outcome === 'blocked' ? tooManyTries : wrongPassword;
     if (site && !maySignInAt(site, account)) return { errorCode: portalCode.otherInstitute };
-    const session = signIn(account.phone, { byOtp });
+    const session = signIn(account.phone, { byOtp: isOtp });
     // People who have typed a one-time password have to choose a password first.
-    return byOtp ? { errorCode: portalCode.choosePassword } : { key: openPortal(session, account) };
+    return isOtp ? { errorCode: portalCode.choosePassword } : { key: openPortal(session, account) };
   },
 
   async choosePassword({ session, asker }, { user, password }) {
@@ -107,7 +107,7 @@ servePublic(portalSignIn, {
   },
 });
 
-/** The session of a call, for opening another account. Only a new PIN or password would need `proved`. */
+/** The session of a call, for opening another account. `proved` stays empty: it only matters for a new PIN or password. */
 const sessionOf = ({ phone, sessionHash: hash }: Caller): Session => ({ phone, hash, proved: null });
 /** The caller's accounts in all branches of the institute, without those of relatives who share the number. */
 const ownAccounts = (caller: Caller) =>
@@ -177,7 +177,7 @@ serve(fellowService, {
     return { people: [profile], place: classNameOf(caller), ...(await townOf(profile)) };
   },
   async card(caller, { key: fellow }) {
-    // A student can only open cards of classmates and teachers, so a classmate's class is the caller's own.
+    // Students see the class of a classmate, which is their own, and no details of anybody.
     if (caller.student) return { cards: [], place: isStudent(fellow) ? classNameOf(caller) : null, ...noTown };
     const profile = profileOf(fellow);
     return { cards: [profile], place: null, ...(await townOf(profile)) };

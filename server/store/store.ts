@@ -84,17 +84,18 @@ class Store {
   /** Runs an insert statement and returns the id of the new row. */
   insert(sql: string, ...values: Values) {
     const id = this.#database.insert(sql, values);
-    if (this.#tasksAfterCommit) this.addedRecords.push(`${/\binto (\w+)/.exec(sql)?.[1]} ${id}`);
+    const table = /\binto (\w+)/.exec(sql)?.[1];
+    if (this.#tasksAfterCommit) this.addedRecords.push(`${table} ${id}`);
     return id;
   }
   /**
-   * Puts a record at the head of `addedRecords` and returns its key. `domain/replies.ts` takes the first record there
+   * Puts a record at the head of `addedRecords` and returns its id. `domain/replies.ts` takes the first record there
    * for the one that the call was meant to add. So this is needed when a call inserts other rows before that record, or
    * makes it by an update.
    */
-  noteAdded<Key extends number | string>(table: string, key: Key) {
-    if (this.#tasksAfterCommit) this.addedRecords.unshift(`${table} ${key}`);
-    return key;
+  noteAdded<Id extends number | string>(table: string, id: Id) {
+    if (this.#tasksAfterCommit) this.addedRecords.unshift(`${table} ${id}`);
+    return id;
   }
   /** Runs any other statement and returns how many rows it changed. */
   run(sql: string, ...values: Values) {
@@ -138,7 +139,7 @@ class Store {
   /**
    * Saves all of the work or nothing. The work runs again when another server was changing the same rows, so an SMS, a
    * file or anything else that can't be rolled back belongs in `afterCommit`. Transactions with the same `lock` are
-   * saved one after the other, so their ids grow in that order.
+   * saved one after the other, so their ids grow in that order. A transaction within another one is saved together with it.
    */
   transaction<T>(work: () => T, lock?: number): T {
     const isNested = !!this.#tasksAfterCommit;

@@ -21,7 +21,7 @@ const demoStudents = 31;
 const firstBranch = '1';
 /** The new people get the ids after this one, which nobody in the demo has. */
 const lastPerson = 100_000;
-/** The phone number of the new student `i`. */
+/** SQL for a new student's phone number. Each statement gets `i` from `numbers` below. */
 const phoneSql = 'cast(8000000000 + i as text)';
 /** Each month's fee, in paise. */
 const fee = 250_000;
@@ -31,7 +31,7 @@ const earning = 'C';
 /** Adds students to the first branch. Each was charged twelve fees in the last year, and has paid eleven of them. */
 function fillBranch(data: string) {
   const database = new Database(join(data, 'orvellium.sqlite'));
-  /** Begins a statement with a table `n` whose column `i` has the numbers from 1 to `count`. */
+  /** SQL for a table `n` whose column `i` has the numbers from 1 to `count`. It stands before a `select`. */
   const numbers = (count: number) =>
     `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
   const { lastAccount } = database.prepare('select max(id) lastAccount from account').get() as { lastAccount: number };

@@ -12,6 +12,7 @@ void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(
 
 /** The columns that name the account to which a row belongs. */
 type OwnColumn = 'member' | 'branch' | 'section' | 'role';
+/** A table whose rows name their account. `Column` are its other columns, which only `insertOwn` has to know. */
 type OwnTable<Column extends string = never> = Table<Column | OwnColumn>;
 /** More SQL for the end of a statement, as "AND id=?" or "ORDER BY id", with its values. */
 type MoreSql = { sql?: string; values?: readonly Value[] };
@@ -41,7 +42,10 @@ export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: MoreSql = 
 };
 /** A new row without the columns that name its account: `insertOwn` adds them. */
 type NewRow<Column extends string> = { readonly [Name in Exclude<Column, OwnColumn>]?: Value };
-/** Returns a statement that adds rows to the open account. All `newRows` need the same fields in the same order. */
+/**
+ * Returns the statement that adds rows to the open account, or an empty list when there are no rows. All `newRows` need
+ * the same fields in the same order.
+ */
 export function insertOwn<Column extends string>(
   { name, columns }: OwnTable<Column>,
   newRows: readonly NewRow<Column>[],
@@ -50,10 +54,11 @@ export function insertOwn<Column extends string>(
   const completeRows = newRows.map(row => ({ ...row, ...owner }) as Record<Column | OwnColumn, Value>);
   if (!completeRows[0]) return [];
   const fields = Object.keys(completeRows[0]) as (Column | OwnColumn)[];
-  const placeholders = fields.map(() => '?');
+  const columnNames = fields.map(field => columns[field]).join();
+  const placeholders = fields.map(() => '?').join();
   return [
     {
-      sql: `INSERT INTO ${name}(${fields.map(field => columns[field])}) VALUES(${placeholders})`,
+      sql: `INSERT INTO ${name}(${columnNames}) VALUES(${placeholders})`,
       each: completeRows.map(Object.values),
     },
   ];

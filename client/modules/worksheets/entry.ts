@@ -1,6 +1,6 @@
 /** A worksheet in the catalogue. Separately installed pages read it too, so the short names of its fields stay. */
 export interface CatalogueEntry {
-  /** The worksheet's own picture. Most worksheets have none and show `src.i`. */
+  /** The worksheet's own picture. Most worksheets have none and show that of their kind, `src.i`. */
   i?: string;
   /** The worksheet's category: "count" or "add" for tasks, and for a drawing its name, such as "fish". */
   cat: string;
@@ -35,6 +35,7 @@ export function pictureOf({ i, cat, src }: CatalogueEntry, root = '') {
   if (i && src.u.includes('alphanum.html')) return `${images}menuImg/${i}.png`;
   if (i) return `${images}${i}.png`;
   if (src.i) return `${images}menuImg/${src.i}.png`;
+  // A drawing shows itself.
   return `${images}drawing/${window.colordbarr?.[cat]?.i}.png`;
 }
 export const kindName = ({ src }: CatalogueEntry) => src.h;

@@ -22,7 +22,7 @@ function openInBrowser(event: Event) {
   event.preventDefault();
   tell('openBrowser', (event.currentTarget as HTMLAnchorElement).href);
 }
-/** Opens the form for a new video, or to change the given one. */
+/** Opens the form for a new video of the open chapter, or to change the given one. */
 function openForm(edited?: Video) {
   const chapter = keyOfOpenLesson();
   linkVideo({

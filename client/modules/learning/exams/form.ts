@@ -104,7 +104,7 @@ export function addExam(
         if (!added) return;
         const { key, day } = added;
         void showDraftsOfMonth(day);
-        void openParticipants(key, writesQuestions => (writesQuestions ? showPaper(key) : reload()));
+        void openParticipants(key, wantsToWriteQuestions => (wantsToWriteQuestions ? showPaper(key) : reload()));
       },
     }),
   );
