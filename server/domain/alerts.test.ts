@@ -5,6 +5,7 @@ import { dateText } from '../../contract/dates.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
+import { tagOf } from '../../contract/topics.ts';
 import { startPushService } from '../push-testing.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -43,6 +44,13 @@ function connectPhone(who: ActingPerson, status = pushStatus.accepted) {
   };
 }
 const countPhones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;
+/** The arguments of `sendMessages`. It can send several messages, so each field is a list with an entry for each. */
+function messageTo(group: number, text: string) {
+  const empty = [''];
+  const sender = { senders: empty, senderNames: empty, roles: empty, devices: empty, localIds: empty };
+  const addressee = { addressees: empty, addresseeNames: empty, groupName: '' };
+  return { ...sender, ...addressee, files: empty, groups: [group], texts: [text] };
+}
 const notice = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
 
 test('a notification says whom the news concern and what kind they are, and none comes after signing out', async () => {
@@ -65,11 +73,7 @@ test('a notification says whom the news concern and what kind they are, and none
 
   const chat = ravi.service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === '7 B')!;
-  // A call can send several messages, so each of its fields is a list with one entry for each message.
-  const empty = [''];
-  const message = { senders: empty, senderNames: empty, roles: empty, files: empty, devices: empty, localIds: empty };
-  const toGroup = { ...message, addressees: empty, addresseeNames: empty, groupName: '', groups: [group.id] };
-  await chat.sendMessages({ ...toGroup, texts: ['Bring your boots'] });
+  await chat.sendMessages(messageTo(group.id, 'Bring your boots'));
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Greenfield School, 7 B: Ravi Sen');
   // Ravi wrote the message himself, so his phone gets no notification.
@@ -81,7 +85,7 @@ test('a notification says whom the news concern and what kind they are, and none
      where a.id = ? and b.name = 'Lakeside'`,
     Number(asha.account.id),
   );
-  await chat.sendMessages({ ...toGroup, texts: ['And a hat'] });
+  await chat.sendMessages(messageTo(group.id, 'And a hat'));
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Main, Greenfield School, 7 B: Ravi Sen');
   store.run('delete from account where id = ?', accountInLakeside);
@@ -92,6 +96,19 @@ test('a notification says whom the news concern and what kind they are, and none
   endSession(sessionOf(ravi));
   // Only Asha's phone is left.
   assert.equal(countPhones(), 1);
+});
+
+test('a message replaces the notification of its own group, but not that of another group', async () => {
+  const asha = actAs(demoPhones.asha);
+  const chat = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(chatService);
+  const { groups } = await chat.groups();
+  const [first, second] = groups.map(({ id }) => id) as [number, number];
+  const { subscription, received } = pushService.phone();
+  assert.ok(addPhone(sessionOf(asha), subscription));
+  for (const group of [first, second, first]) await chat.sendMessages(messageTo(group, 'Bring your boots'));
+  await until(() => received.length === 3);
+  const replacementKeys = new Set(received.map(tagOf));
+  assert.equal(replacementKeys.size, 2);
 });
 
 test('a push service that is slow, fails or has forgotten a phone holds up no other notification', async () => {

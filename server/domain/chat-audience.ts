@@ -39,7 +39,7 @@ function studentsWhoSee(group: Group, caller: Caller, addressee: number | null):
 }
 /**
  * Makes the devices of everybody who may see a message look for news, because it was sent or deleted. Phones whose app
- * is closed show a notification only for a new message.
+ * is closed show a notification only for a new message, and one for each group.
  */
 export function notifyGroup(
   group: Group,
@@ -53,7 +53,10 @@ export function notifyGroup(
     [...audience, { account: caller.account }].map(who => topicOf(group.type, who)),
     'chat',
   );
-  if (isNew) alertPhones('chat', `${group.name}: ${caller.name}`, audience, { cause: caller.account });
+  if (isNew) {
+    const options = { cause: caller.account, about: String(group.id) };
+    alertPhones('chat', `${group.name}: ${caller.name}`, audience, options);
+  }
 }
 
 /** Makes an account's devices look for news, because it was added to a group or removed from one. */
