@@ -150,3 +150,16 @@ test('at a desk, students are found in their class by name', async ({ page, serv
   // Enter in the search field has not tried to save the form: an empty title would be marked as invalid.
   await expect(learning.getByLabel('Assignment Title')).toHaveAttribute('aria-invalid', 'false');
 });
+
+test('a student who changes tabs without a network can go back to the list that was there', async ({ person }) => {
+  const nina = await person();
+  const student = await openAssignments(nina, people.nina);
+  const given = student.getByRole('list', { name: 'Assignments' }).getByRole('listitem');
+  await expect(given).not.toHaveCount(0);
+  const before = await given.allTextContents();
+  await nina.page.context().setOffline(true);
+  await student.getByRole('tab', { name: 'Submitted' }).click();
+  await expect(student.getByText('This list could not be loaded.')).toBeVisible();
+  await student.getByRole('tab', { name: 'Pending' }).click();
+  await expect(given).toHaveText(before);
+});

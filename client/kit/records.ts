@@ -8,6 +8,7 @@
  *   await students.save(one, { ended: true }, server.endStudents({ students: [one.id], reason }))
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { changesSoFar } from '../remote/client.ts';
 import { ask } from './ask.ts';
 import { drawn, store } from './draw.ts';
 import { icon } from './icons.ts';
@@ -29,6 +30,7 @@ interface Looks<Row> extends ListLooks<Row> {
 }
 
 export function createRecords<Row extends { id: string | number }>() {
+  type Read = () => Promise<readonly Row[] | undefined>;
   const reading = createReading<readonly Row[]>();
   const state = store({ openedId: undefined as Row['id'] | undefined, tab: '' });
   const rows = () => reading.value ?? [];
@@ -60,6 +62,17 @@ export function createRecords<Row extends { id: string | number }>() {
     if (idsBefore.size && newRow) bringIntoSight(newRow);
   }
 
+  /** The rows that were loaded last under each name, and the value of `changesSoFar` before that. */
+  const lastRows = new Map<string, { rows: readonly Row[]; changes: number }>();
+  async function readNamed(name: string, read: Read) {
+    const changes = changesSoFar();
+    const rows = await read();
+    if (rows) lastRows.set(name, { rows, changes });
+    const last = lastRows.get(name);
+    // After a save the last rows may be wrong.
+    return last?.changes === changesSoFar() ? last.rows : rows;
+  }
+
   return {
     state,
     get rows() {
@@ -73,10 +86,14 @@ export function createRecords<Row extends { id: string | number }>() {
     get missing() {
       return reading.missing;
     },
-    /** Empties the list, whose rows may belong to another class, and loads it. Resolves to whether the rows came. */
-    load(read: () => Promise<readonly Row[] | undefined>) {
+    /**
+     * Empties the list, whose rows may belong to another class, and loads it. Resolves to whether the rows came. If the
+     * screen has several lists, as for its tabs, each needs a `name`: people who lose the network can then go back to the
+     * lists that they have seen.
+     */
+    load(read: Read, name?: string) {
       state.openedId = undefined;
-      return reading.open(read);
+      return reading.open(name === undefined ? read : () => readNamed(name, read));
     },
     /** Shows rows that came with another reply. */
     fill(rows: readonly Row[]) {

@@ -41,15 +41,12 @@ const records = createRecords<GivenRow>();
 
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, { subject: '', ...change });
-  const { tab, month } = state;
+  const { tab } = state;
+  const month = tab === 'Pending' ? '' : state.month.from;
   return records.load(async () => {
-    const call = service.givenAssignments({
-      kind: kindsByTab[tab],
-      section: everySection,
-      month: tab === 'Pending' ? '' : month.from,
-    });
+    const call = service.givenAssignments({ kind: kindsByTab[tab], section: everySection, month });
     return (await ask(call, { coversPage: true }))?.assignments;
-  });
+  }, `${tab} ${month}`);
 }
 
 /** A subject's letters and digits. "Maths-I" of one class and "Maths I" of another are one subject in the filter. */

@@ -28,13 +28,12 @@ const records = createRecords<AssignmentRow>();
 
 function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
   Object.assign(state, noFilters, change);
-  const { tab, month } = state;
+  const { tab } = state;
+  const month = tab === 'Active' ? '' : state.month.from;
   return records.load(async () => {
-    const call = service.assignments(
-      tab === 'Active' ? { kind: 'running', month: '' } : { kind: 'over', month: month.from },
-    );
+    const call = service.assignments({ kind: tab === 'Active' ? 'running' : 'over', month });
     return (await ask(call, { coversPage: true }))?.assignments;
-  });
+  }, `${tab} ${month}`);
 }
 /** Loads the same assignments again. If that fails, the rows on view stay. */
 function refresh() {

@@ -49,7 +49,7 @@ function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
       void loadStats();
     }
     return reply?.exams;
-  });
+  }, `${tab} ${month.from}`);
 }
 /** Loads the same exams again. If that fails, the rows on view stay. */
 function reload() {
