@@ -1,7 +1,8 @@
 import { dateText, dayLength } from '../contract/dates.ts';
-import { attendanceService } from '../contract/services/attendance.ts';
+import { attendanceService, checkInService } from '../contract/services/attendance.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
-import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
+import { sessionService } from '../contract/services/sessions.ts';
+import { callsOf, dayFrom, expect, type Person, people, setClockToYearEnd, test } from './fixture.ts';
 
 test('a teacher marks the attendance of a class, and a parent is told of an absence once', async ({ phone }) => {
   const [ravi, meera, nina] = await Promise.all([phone(people.ravi), phone(people.meera), phone(people.nina)]);
@@ -174,6 +175,43 @@ test('a colleague can check in only near the school, and the office sees her tim
   await moveByDays(isha, 1);
   await isha.lookAgainAt('/chat/');
   await expect(ishasChat.getByRole('button', { name: 'IN', exact: true })).toBeEnabled();
+});
+
+test('in the holidays between two school years, the absences of the staff can still be counted', async ({
+  phone,
+  server,
+}) => {
+  await setClockToYearEnd(server);
+  const asha = await phone(people.asha);
+  const chat = await asha.go('Chat');
+  const openSheet = () => chat.getByRole('button', { name: 'Attendance of Staff' }).click();
+  await openSheet();
+  for (const half of ['FH', 'SH']) await chat.getByRole('checkbox', { name: `${half}, Isha Nair` }).click();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
+  await chat.getByRole('button', { name: 'Back' }).click();
+
+  const sessions = asha.service(sessionService);
+  const { id: session, name, starts, ends } = (await sessions.sessions()).sessions[0]!;
+  const firstHoliday = starts;
+  await sessions.changeSession({ session, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
+  const hours = { starts: '08:00', latest: '08:15', ends: '14:00' };
+  await asha.service(checkInService).saveCheckInRules({ latitude: '10', longitude: '20', range: 100, ...hours });
+  await fetch(`${server.url}/clock?now=${firstHoliday}T09:00%2B05:30`, { method: 'POST' });
+
+  const lastMonth = `Mar - ${firstHoliday.slice(0, 4)}`;
+  await openSheet();
+  await expect(asha.page.getByText(/^The session .* has ended/)).toBeVisible();
+  await chat.getByLabel('Select Month').selectOption(lastMonth);
+  await expect(chat.getByRole('row', { name: 'Isha Nair' }).getByRole('cell').first()).toHaveText('1');
+
+  const isha = await phone(people.isha);
+  const ishasChat = await isha.go('Chat');
+  await ishasChat.getByRole('button', { name: 'My attendance' }).click();
+  await expect(ishasChat.getByText(/^The session .* has ended/)).toBeVisible();
+  await expect(ishasChat.getByRole('button', { name: 'IN', exact: true })).toBeDisabled();
+  await ishasChat.getByLabel('Select Month').selectOption(lastMonth);
+  await expect(ishasChat.getByText('Total Absent').locator('..')).toContainText('1');
 });
 
 test('two teachers mark absences in a class of forty at once, and neither save undoes the other', async ({ phone }) => {

@@ -41,7 +41,8 @@ export const attendanceService = service('dwrChatService', {
 
   /**
    * `sessions` has the running session and the previous one. `checksIn` says whether the staff of this branch check in.
-   * `times` has today's check-in times, each with the colleague's account as `id`.
+   * `times` has today's check-in times, each with the colleague's account as `id`. While no session runs, the reply is a
+   * refusal that has all of this too: the attendance of the last session can still be read.
    */
   staffSheet: reads('getEmpAttList', 'chat', 'group:group branch type', {
     people: `attList: ${personRow}`,
@@ -61,7 +62,7 @@ export const attendanceService = service('dwrChatService', {
 
   /**
    * The caller's own days in the running session, and as `before` in the previous one. `checkIn` says where and when
-   * the staff check in: who comes after `latest` is late.
+   * the staff check in: who comes after `latest` is late. Like `staffSheet`, a refusal has all of this too.
    */
   ownAttendance: reads('getEmpAtt', 'staff', '$eovid $bid $hbid $otype', {
     records: 'attList: record? days? id _ came? left?',

@@ -107,9 +107,8 @@ serve(attendanceService, {
     // The sheet of the staff is opened in their own chat group.
     if (isOfClass(group)) return notAllowed;
     if (!session) return noSession;
-    const refusal = whyClosed(caller, session);
-    if (refusal) return refusal;
     return {
+      ...whyClosed(caller, session),
       people: sheetRows(colleaguesOf(caller), sheetDays(session)),
       sessions: runningAndPreviousSession(caller, session).map(one => sessionRow(one)),
       times: timesToday(caller).map(({ account, ...times }) => ({ id: account, ...times })),
@@ -140,14 +139,13 @@ serve(attendanceService, {
   ownAttendance(caller) {
     const session = runningSession(caller);
     if (!session) return noSession;
-    const refusal = whyClosed(caller, session);
-    if (refusal) return refusal;
     const rules = checkInRulesOf(caller);
     const times = ownTimes(caller);
     const [ownRow] = sheetRows([{ id: caller.account, name: '' }], sheetDays(session));
     const sessions = runningAndPreviousSession(caller, session);
     const previousSessions = sessions.slice(1);
     return {
+      ...whyClosed(caller, session),
       records: ownRow?.record ? [{ ...ownRow, came: times?.came ?? null, left: times?.left ?? null }] : [],
       before: previousSessions.map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
       checkIn: rules ? [rules] : [],

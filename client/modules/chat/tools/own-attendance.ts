@@ -1,6 +1,7 @@
 /** A colleague's own attendance: checking in and out at the branch, and the absences of a month. */
 import './own-attendance.css';
 import { html } from 'lit-html';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { withLetter } from '../../../../contract/days.ts';
 import type { OwnAttendance } from '../../../../contract/services/attendance.ts';
 import { distance, findPosition } from '../../../device/position.ts';
@@ -18,6 +19,8 @@ const state = store({
   loaded: undefined as OwnAttendance | undefined,
   /** The day on which `loaded` was loaded. */
   day: '',
+  /** Says why nobody can check in today, as between two academic sessions. */
+  closedText: '',
   /** Whether the phone is finding out where it is. */
   locating: false,
 });
@@ -74,7 +77,7 @@ const screen: Screen = {
   title: 'Attendance',
   cssClass: 'own-attendance',
   view() {
-    const { locating, loaded } = state;
+    const { locating, loaded, closedText } = state;
     const { records, before, checkIn, sessions } = loaded!;
     const row = records[0];
     const rules = checkIn[0]!;
@@ -83,13 +86,14 @@ const screen: Screen = {
     const daysOf = ({ session }: { session: string }) => (session === runningId ? row : before[0])?.days;
     const figures = months.figures(daysOf);
     const button = (direction: Direction, time: string | null | undefined, isPossible: boolean) =>
-      html`<div><button class="main" ?disabled=${!isPossible || locating}
+      html`<div><button class="main" ?disabled=${!isPossible || locating || !!closedText}
           @click=${() => checkInOrOut(direction)}>${direction.toUpperCase()}</button>
         <b>${time ?? ''}</b></div>`;
+    const hoursText = `In until ${rules.latest}, out from ${rules.ends}`;
     return html`
       <section class="card">
         <div class="ways">${button('in', row?.came, !row?.came)}${button('out', row?.left, !!row?.came && !row.left)}</div>
-        <p role="status">${locating ? 'Looking where you are ...' : `In until ${rules.latest}, out from ${rules.ends}`}</p>
+        <p role="status">${locating ? 'Looking where you are ...' : closedText || hoursText}</p>
       </section>
       <section class="card">${months.view()}
         <dl><div><dt>Total Absent</dt><dd>${figures?.absent ?? 0}</dd></div>
@@ -97,13 +101,21 @@ const screen: Screen = {
   },
 };
 
-export async function showOwnAttendance() {
-  const loaded = await ask(server.ownAttendance(), { coversPage: true });
-  if (!loaded) return;
-  if (!loaded.checkIn.length) return say(noPlaceText);
-  Object.assign(state, { loaded, day: schoolDay() });
+function show(loaded: OwnAttendance, closedText = '') {
+  if (!loaded.checkIn.length) return say(closedText || noPlaceText);
+  Object.assign(state, { loaded, closedText, day: schoolDay() });
   months.fill(loaded.sessions);
   if (!isOnTop(screen)) go(screen);
+}
+export async function showOwnAttendance() {
+  const loaded = await ask(server.ownAttendance(), {
+    coversPage: true,
+    // Between two academic sessions, colleagues can still read their absences of the last one.
+    onErrorCode: {
+      [commonCodes.withReason]: refusal => show(refusal as unknown as OwnAttendance, String(refusal.reason)),
+    },
+  });
+  if (loaded) show(loaded);
 }
 // A phone that shows this screen overnight has yesterday's times, so they are loaded again in the morning.
 document.addEventListener('visibilitychange', () => {

@@ -4,12 +4,13 @@
  * the sheet is saved, the colleague is told who has marked this half.
  */
 import { html } from 'lit-html';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { letterOn, staffLetters } from '../../../../contract/days.ts';
 import { type StaffSheet, toNotice } from '../../../../contract/services/attendance.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { texts } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
@@ -166,8 +167,32 @@ function createScreen(group: Group) {
   return { screen, show: today.show };
 }
 
+/**
+ * Between two academic sessions nobody takes attendance. But the office may still have to count the absences of the last
+ * month, so it gets the summary, and `reason` says why there is nothing else.
+ */
+async function showSummary({ name }: Group, { people, sessions }: StaffSheet, reason: string) {
+  say(reason, 'note');
+  const reports = createStaffReports();
+  // A school without any session has no attendance yet.
+  if (!sessions.length || !(await reports.loadDays(sessions))) return;
+  const sheet = createPeopleSheet({});
+  sheet.fill(people.map(person => ({ id: person.id, name: person.name, ticks: {} })));
+  go({
+    title: `Att (${name})`,
+    hidesMenu: true,
+    needsWholeWidth: true,
+    view: () => html`${reports.months.view()}${sheet.view({ textColumns: reports.columns.Summary })}`,
+  });
+}
+
 export async function takeStaffAttendance(group: Group) {
-  const reply = await ask(server.staffSheet(sheetParameters(group)), { coversPage: true });
+  const reply = await ask(server.staffSheet(sheetParameters(group)), {
+    coversPage: true,
+    onErrorCode: {
+      [commonCodes.withReason]: refusal => showSummary(group, refusal as unknown as StaffSheet, String(refusal.reason)),
+    },
+  });
   if (!reply) return;
   const { screen, show } = createScreen(group);
   show(reply);
