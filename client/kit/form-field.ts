@@ -33,7 +33,7 @@ export interface Field {
   focus?(): void;
   /** Calculates the value from the other fields. */
   computed?(values: Entered): string;
-  /** Today's value for each value that earlier versions stored in drafts, so that those drafts still open. */
+  /** Earlier versions stored other values in drafts. This has the new value for each old one: { E: 'exam' }. */
   oldDraftValues?: Readonly<Record<string, string>>;
   /** Called when the person has changed the value, so that the screen can update what depends on it. */
   onChange?(value: string): void;
@@ -45,6 +45,7 @@ export const isShown = (field: Field, values: Entered) => field.isShown?.(values
 export const currentValue = (field: Field, values: Entered) => field.computed?.(values) ?? values[field.name] ?? '';
 /** The value that is checked and saved. Most kinds drop blanks at its ends: phones add one after a suggested word. */
 export function valueToSave(field: Field, values: Entered) {
-  const { read: toSavedValue = (typed: string) => typed.trim() } = fieldKind(field.kind);
-  return toSavedValue(currentValue(field, values));
+  const value = currentValue(field, values);
+  const { read } = fieldKind(field.kind);
+  return read ? read(value) : value.trim();
 }

@@ -26,6 +26,7 @@ const server = serviceOf(fellowService);
 const sms = serviceOf(fellowSms);
 
 type CardReply = ReplyOf<typeof fellowService, 'card'>;
+/** The town that belongs to the postcode of a card. */
 type Town = Record<'city' | 'state' | 'country', string>;
 
 const fellows = createRecords<Fellow>();

@@ -30,6 +30,7 @@ const numberWords = 'one two three four five six seven eight nine ten eleven twe
 /** Reads "7", "VII" and "seven" as 7, and any other word as 0. */
 const numberFrom = (word: string) =>
   Number(word) || numerals.indexOf(word.toUpperCase()) + 1 || numberWords.indexOf(word.toLowerCase()) + 1;
+/** The number of "Less than 1" in `standardClasses`. */
 const belowClassOne = 1;
 /** The standard class that a name most likely stands for: "VII", "7th" and "Class Seven" are "Class 7". */
 export function standardClassOf(name: string): number {
@@ -38,6 +39,7 @@ export function standardClassOf(name: string): number {
   const number = parts.map(numberFrom).find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
   const idOf = (label: string) => standardClasses.find(([, standard]) => standard === label)?.[0];
+  // Without a number or stream, the label contains "undefined" and is no standard class.
   return idOf(`Class ${number} - ${stream}`) ?? idOf(`Class ${number}`) ?? belowClassOne;
 }
 
@@ -46,7 +48,7 @@ export const allClasses = '0';
 
 const added = { id: as<number>('lastInsertId') };
 export const classService = service('dwrCoachingOVService', {
-  /** `withEnquiries` adds the number of open enquiries to each class. */
+  /** With the list `withEnquiries`, each class also has the number of its open enquiries. */
   classes: reads(
     'getCourseLstS',
     ['setUp', 'enquiries', 'addEnquiry'],

@@ -377,8 +377,10 @@ export const sittingService = service('dwrElearningService', {
   versions: reads('getAnsRev', 'staff', 'sitting:examSheet question $otype', {
     versions: 'schRes: _ answer files time',
   }),
-  /** `devices` has one row, for the device on which the student has the exam open, or none. `name` is the student's. */
-  device: reads('getExamDevice', 'staff', 'sitting:examSheet $otype', { devices: 'schRes: _ model opened name' }),
+  /** `devices` has one row, for the device on which the student has the exam open, or none. */
+  device: reads('getExamDevice', 'staff', 'sitting:examSheet $otype', {
+    devices: 'schRes: _ model opened studentName',
+  }),
   /**
    * Lets the student open the exam on another device: with "keep" the answers stay, with "reset" the student starts
    * anew. `seenProgress` is the `progressText` of the row that the teacher saw.

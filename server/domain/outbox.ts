@@ -28,16 +28,14 @@ export const appAddress = () => settings.origins[0] ?? `http://localhost:${setti
 export const canSend = (channel: Channel) => settings.demo || canDeliver(channel);
 
 /**
- * Stores a message. The demo's messages get no time for their next try, so they are never sent, even if a gateway is
- * set for the same data later: the demo's numbers may belong to real people.
+ * Stores a message. `paidRow` is the id of the row in the table `sms` that says what the branch has paid for it. The
+ * demo's messages get no time for their next try, so they are never sent, even if a gateway is set for the same data
+ * later: the demo's numbers may belong to real people.
  */
 const addMessage = (to: string, channel: Channel, text: string, paidRow?: number) =>
   store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms: paidRow });
 
-/**
- * Sends a message once the running transaction is saved. `paidRow` is the id of the row in the table `sms` that says what
- * the branch has paid for it.
- */
+/** Sends a message once the running transaction is saved. */
 export function sendOut(to: string, channel: Channel, text: string, paidRow?: number) {
   addMessage(to, channel, text, paidRow);
   store.afterCommit(() => {
@@ -112,7 +110,8 @@ async function deliverDue() {
 /** Deletes a message that could not be sent. If the branch has paid for it, it gets that SMS back. */
 function giveUp({ id, channel, sms }: Waiting) {
   store.transaction(() => {
-    if (store.run('delete from outbox where id = ?', id) && sms) giveBackSms(sms);
+    const wasDeleted = store.run('delete from outbox where id = ?', id) > 0;
+    if (wasDeleted && sms) giveBackSms(sms);
   });
   log('given up', { where: channel });
 }

@@ -44,7 +44,7 @@ export function pupilWithResults(
   if (!pupil || hasResults(pupil)) return pupil;
   const pupilOfYearBefore = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session year on year.id = e.academic_session
-     where e.account = ? and e.ended = 0 and ${isSessionShownSql(caller)} and year.starts < (
+     where e.account = ? and ${isSessionShownSql(caller)} and year.starts < (
        select starts from academic_session where id = (select academic_session from class where id = ?))
      order by year.starts desc limit 1`,
     student,

@@ -141,13 +141,13 @@ export const listedSessions = ({ head }: Caller) =>
   );
 export const switchSession = ({ id }: AcademicSession, isOpen: boolean) =>
   store.change('academic_session', id, { status: isOpen ? statusLetters.open : statusLetters.waiting });
-/** Changes who sees a session. If `changed` is "staff" or "students", nothing changes for the other group. */
+/**
+ * Changes who sees a session. If `changed` is "staff" or "students", nothing changes for the other group. Older pages
+ * leave it empty, and then both groups change.
+ */
 export function showSession({ id }: AcademicSession, shown: Shown, changed: string) {
   const staff = Number(shown === 'all' || shown === 'staff');
   const students = Number(shown === 'all' || shown === 'students');
-  store.run(
-    `update academic_session set shown_to_staff = case :changed when 'students' then shown_to_staff else :staff end,
-       shown_to_students = case :changed when 'staff' then shown_to_students else :students end where id = :id`,
-    { changed, staff, students, id },
-  );
+  if (changed !== 'students') store.change('academic_session', id, { shown_to_staff: staff });
+  if (changed !== 'staff') store.change('academic_session', id, { shown_to_students: students });
 }

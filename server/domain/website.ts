@@ -94,6 +94,7 @@ export function ticksOf(branch: number) {
  */
 export function filesFor(caller: Caller, entries: readonly string[], type = /^image\//) {
   const files = ownFiles(caller, entries, mostFiles);
+  if (files === undefined) return undefined;
   const isAllowed = readStoredList(files).every(({ id }) => {
     const file = fileOf(id)!;
     return file.module === 'WEBSITE' && type.test(file.type);
@@ -125,14 +126,19 @@ interface Picture {
 export const pictureKey = ({ album, file }: { album: PartId; file: string }) =>
   opaque('website picture', `${keyOfPart(album)}.${file}`);
 export function pictureByKey(caller: Caller, key: string): Picture | undefined {
+  // There is no dot in the album's key, since a key has only letters, digits, "-" and "_".
   const [albumKey = '', file = ''] = (idOfKey('website picture', key) ?? '').split('.');
   const album = partByKey('album')(caller, albumKey);
-  return album?.texts.files?.includes(file) ? { album, file } : undefined;
+  const hasPicture = readStoredList(album?.texts.files).some(({ id }) => id === file);
+  return album && hasPicture ? { album, file } : undefined;
 }
 export const removePicture = ({ album, file }: Picture) =>
   replaceFiles(album, toStoredList(readStoredList(album.texts.files).filter(({ id }) => id !== file)));
 
-/** For each table whose records can appear on a website: the query for the institute whose website shows a record. */
+/**
+ * For each table whose records can appear on a website: the query for the institute whose website shows a record. Its
+ * value is the record's id, but for a part of a website the id of the branch.
+ */
 const instituteSql: Record<string, string> = {
   website_part: 'select organisation from branch where id = ?',
   post: 'select organisation from post where id = ? and website = 1',

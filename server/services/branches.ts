@@ -66,8 +66,10 @@ serve(addressService, {
   changeAddress(caller, { branch, changed, ...entered }) {
     const stored = addressOf(branch);
     const { name, ...address } = withChanges<Address & { name: string }>(stored, entered, changed);
-    const renamed = name === stored.name ? {} : rename(caller.organisation, name, branch);
-    if (isRefusal(renamed)) return renamed;
+    if (name !== stored.name) {
+      const reply = rename(caller.organisation, name, branch);
+      if (isRefusal(reply)) return reply;
+    }
     changeAddress(branch, address);
     return {};
   },

@@ -193,7 +193,7 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
 
   const sitting = (await rowFor(key)).key;
   const [device] = (await ravi().device({ sitting })).devices;
-  assert.deepEqual([device?.name, device?.model], ['Nina Paul', 'Pixel']);
+  assert.deepEqual([device?.studentName, device?.model], ['Nina Paul', 'Pixel']);
   await ravi().freeDevice({ sitting, answers: 'keep' });
   // The phone can still save answers until another device opens the exam.
   await save(question!.key);

@@ -204,7 +204,9 @@ serve(sittingService, {
     versions: versionsOf(sheet, question).map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
   }),
   device: (_, { sitting: { student, sheet } }) => ({
-    devices: sheet?.held ? [{ model: sheet.model, opened: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
+    devices: sheet?.held
+      ? [{ model: sheet.model, opened: wireTime(sheet.login), studentName: nameOfAccount(student) }]
+      : [],
   }),
   freeDevice(_, { sitting: { exam, sheet }, answers, seenProgress }) {
     const keepsAnswers = answers !== 'reset';

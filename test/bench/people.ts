@@ -76,7 +76,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
   const home = await asha.go('Erp');
-  // The page of the module "Erp" is at this address.
+  // The same page as `home`, as the frame in which scripts can run.
   const frame = asha.frame('/notification/');
 
   /**

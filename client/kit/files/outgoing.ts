@@ -26,7 +26,7 @@ export interface Outgoing extends Attachment {
   /** The address from which this page shows or plays the file. */
   address: string;
   data?: Blob;
-  /** The file belongs to a record that is being changed: the server removes it when the change is saved, not before. */
+  /** A saved record has the file already. If the person removes it here, the record loses it when it is saved again. */
   stored?: boolean;
   /** The path of the copy on this device; empty without a copy. */
   path: string;
@@ -181,13 +181,13 @@ const longestPauseMs = 60_000;
  */
 export async function send(file: Outgoing, module: string) {
   let pauseMs = firstPauseMs;
-  for (;;) {
-    const isFirstTry = pauseMs === firstPauseMs;
+  for (let isFirstTry = true; ; isFirstTry = false) {
     const needsAnotherTry = await tryToSend(file, module, isFirstTry);
     if (!needsAnotherTry) return;
     // A tap on "Retry" begins another upload, which gets a new controller. Then the stopped one must not try again.
     const { uploadController } = file;
     const isStillStopped = () => file.uploadController === uploadController && !file.removed;
+    // The next try waits for a connection.
     do {
       await wait(pauseMs);
     } while (isStillStopped() && !(await connection.check()));
@@ -202,5 +202,6 @@ export function forget(file: Outgoing) {
   file.uploadController?.abort();
   if (file.address) URL.revokeObjectURL(file.address);
   if (file.path) void removeCopy(file.path);
+  // The server keeps a file that a saved record uses.
   if (file.id) void removeUploaded(file.id);
 }

@@ -7,8 +7,8 @@ import { dateText } from '../../../kit/dates.ts';
 
 /** An unbilled fee, or the previous balance. */
 export type FeeLine = UnbilledFee;
-/** What a line adds to the outstanding fee, in paise. A credit is negative. */
-const paiseOf = ({ amount, type }: FeeLine) => signedPaise(amount) * (type === 'credit' ? -1 : 1);
+/** What a line adds to the outstanding fee, in paise. A credit makes the fee smaller. */
+const paiseOf = ({ amount, type }: FeeLine) => (type === 'credit' ? -signedPaise(amount) : signedPaise(amount));
 
 /** Adds a first line "Previous Balance" if the other lines alone don't add up to the outstanding fee. */
 export function withPreviousBalance(lines: readonly FeeLine[], owed: string): readonly FeeLine[] {

@@ -42,7 +42,10 @@ export function writeSms(draft: string, recipients: readonly Recipient[]) {
       buttonLabel: 'Send',
       keepsDraft: true,
       save({ text }) {
-        const to = recipients.map(({ phone }) => phone).join();
+        const to = recipients
+          .map(({ phone }) => phone)
+          .filter(Boolean)
+          .join();
         // The server ignores `class`.
         const call = server.send({ audience: 'numbers', text, to, class: '' }, form);
         return ask(call, { successText: 'SMS Sent Successfully' });

@@ -15,7 +15,7 @@ import { server } from './records.ts';
 
 /** What differs between details, which are texts with a heading, and contacts. */
 interface RecordKind<Name extends string> {
-  /** The title of the form. */
+  /** The title of the form, also when it changes a record. */
   title: string;
   fields: readonly (Field & { name: Name })[];
   add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;

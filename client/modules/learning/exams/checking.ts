@@ -54,7 +54,7 @@ async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
   const reply = await ask(sittings.device({ sitting: key }), { coversPage: true });
   if (!reply) return;
   const [openDevice] = reply.devices;
-  const studentName = openDevice?.name || name;
+  const studentName = openDevice?.studentName || name;
   const question = openDevice
     ? `Name - ${studentName}
 Device - ${openDevice.model}
