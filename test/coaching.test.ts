@@ -218,7 +218,11 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('button', { name: /Foundation - Noon/ }).click();
   // The batch has an admission fee of 500 and a monthly fee of 1,800.
   await expect(office.getByLabel('Paid')).toHaveValue('2300');
-  await office.getByRole('button', { name: 'Save' }).click();
+  // The reply to this save is lost. The office leaves the form, and finds the batch among those of the student.
+  const save = office.getByRole('button', { name: 'Save' });
+  await omar.saveAndLoseReply(callsOf(enrolmentService, 'enrol'), () => save.click());
+  await back();
+  await back();
   const batches = office.getByRole('list', { name: 'Batches' }).getByRole('listitem');
   await expect(batches).toHaveText([/Science 11 - Morning/, /Foundation - Noon/]);
   await student.getByRole('button', { name: 'Back' }).click();

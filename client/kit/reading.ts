@@ -81,9 +81,10 @@ export function createReading<Value>() {
       state.value = undefined;
       return read(newSource);
     },
-    /** Shows a value that came with another reply. It has no source, so it isn't read again after a save. */
-    fill(value: Value) {
-      source = undefined;
+    /** Shows a value that came with another reply. After a save it is read again from `newSource`, if that is given. */
+    fill(value: Value, newSource?: Source<Value>) {
+      source = newSource;
+      changesWhenRead = changesSoFar();
       newestReading++;
       Object.assign(state, { value, failed: false });
     },

@@ -95,10 +95,10 @@ export function createRecords<Row extends { id: string | number }>() {
       state.openedId = undefined;
       return reading.open(name === undefined ? read : () => readNamed(name, read));
     },
-    /** Shows rows that came with another reply. */
-    fill(rows: readonly Row[]) {
+    /** Shows rows that came with another reply. With `read` they are read again after a save, as those of `load`. */
+    fill(rows: readonly Row[], read?: () => Promise<readonly Row[] | undefined>) {
       state.openedId = undefined;
-      reading.fill(rows);
+      reading.fill(rows, read);
     },
     /** Loads the rows again after another screen has changed them, and scrolls to a new one. */
     async refresh() {

@@ -148,7 +148,7 @@ export async function openBatch({ id }: { id: string }, course: CourseBatches) {
   const form = createForm(fields);
   form.openDraft(`batch ${id}`, { ...others, ends: ends ?? '', until: until ?? '' });
   const lessons = createLessons(id, course, reply.weekday);
-  lessons.fill(reply.slots);
+  lessons.fill(reply.slots, async () => (await ask(server.batch({ batch: id })))?.slots);
   const editing = formScreen({
     title: () => form.values.name,
     cssClass: 'slots batch',

@@ -93,10 +93,18 @@ async function change(enrolment: Enrolment, student: Student, enrolments: Enrolm
   onChange(batchId, leaves);
 }
 
-/** The tab with a student's batches. `student` is a function, because another tab can change the name and number. */
-export function enrolmentsOf(student: () => Student, stored: readonly Enrolment[], onChange: OnChange): MemberTab {
+/**
+ * The tab with a student's batches. `student` is a function, because another tab can change the name and number. `read`
+ * loads the batches again after a save.
+ */
+export function enrolmentsOf(
+  student: () => Student,
+  stored: readonly Enrolment[],
+  read: () => Promise<readonly Enrolment[] | undefined>,
+  onChange: OnChange,
+): MemberTab {
   const enrolments = createRecords<Enrolment>();
-  enrolments.fill(stored);
+  enrolments.fill(stored, read);
   const row = (enrolment: Enrolment) => {
     const { since, ended } = enrolment;
     return recordRow({

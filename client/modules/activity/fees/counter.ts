@@ -3,7 +3,7 @@ import './fees.css';
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
 import { type PayMode, payMode, payModeNames } from '../../../../contract/payment-modes.ts';
-import { digits, lettersAndDigits } from '../../../../contract/rules.ts';
+import { digits, lettersAndDigits, text } from '../../../../contract/rules.ts';
 import { counterService, type OpenFee, signedDue } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
@@ -47,7 +47,7 @@ const referenceField = (label: string, ...modes: PayMode[]) => ({
 });
 const referenceRule = lettersAndDigits(1, 30);
 const referenceFields = [
-  { ...referenceField('Receipt No.', cash), placeholder: 'Optional' },
+  { ...referenceField('Receipt No.', cash), rule: text(0, 50), placeholder: 'Optional' },
   { ...referenceField('Cheque No.', cheque), rule: referenceRule },
   { ...referenceField('DD No.', demandDraft), rule: referenceRule },
   { ...referenceField('Voucher No.', voucher), rule: referenceRule },

@@ -35,10 +35,23 @@ const typeForm = createForm([
   },
 ]);
 
-/** The tab with the documents of a `member`. Uploads are filed under `module`, one of `uploadModules`. */
-export function documentsTab(member: string, module: string, stored: readonly PersonDocument[]): MemberTab {
+const toRows = (stored: readonly PersonDocument[]) => stored.map(document => ({ ...document, id: document.file }));
+
+/**
+ * The tab with the documents of a `member`. Uploads are filed under `module`, one of `uploadModules`. `read` loads the
+ * documents again after a save.
+ */
+export function documentsTab(
+  member: string,
+  module: string,
+  stored: readonly PersonDocument[],
+  read: () => Promise<readonly PersonDocument[] | undefined>,
+): MemberTab {
   const documents = createRecords<Document>();
-  documents.fill(stored.map(document => ({ ...document, id: document.file })));
+  documents.fill(toRows(stored), async () => {
+    const newer = await read();
+    return newer && toRows(newer);
+  });
 
   function setType(document: Document, type: DocumentType | '') {
     if (!type) return say('Please select valid type');

@@ -64,6 +64,7 @@ export async function showStaff() {
 
 /** What the server tells about a colleague in addition to the row in the list. */
 type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
+const readDetails = ({ id }: Colleague) => ask(server.details({ role: roles.staff, member: id }), { coversPage: true });
 /** Each colleague gets a new screen, so that a slow save can't end up on the colleague who was opened after it. */
 function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDetails): Screen {
   const { id } = colleague;
@@ -103,19 +104,20 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
         isActive() ? 'Terminate' : 'ReAppoint'
       }</button>`,
   });
+  const readDocuments = async () => (await readDetails(colleague))?.documents;
   const screen = memberScreen({
     title: 'Staff Details',
     top: () => portrait(current(), uploadModules.staffPhoto, photo => staff.change(colleague, { photo })),
     tabs: {
       Details: { ...details, actions: () => (isActive() ? details.actions!() : []) },
       'Assign Access': accessTab(id, rights),
-      Documents: documentsTab(id, uploadModules.staffDocuments, documents),
+      Documents: documentsTab(id, uploadModules.staffDocuments, documents, readDocuments),
     },
   });
   return screen;
 }
 async function openColleague(colleague: Colleague) {
-  const reply = await ask(server.details({ role: roles.staff, member: colleague.id }), { coversPage: true });
+  const reply = await readDetails(colleague);
   if (!reply) return;
   staff.markOpened(colleague);
   go(colleagueScreen(colleague, reply), colleague.id);

@@ -99,6 +99,7 @@ function createTermination(student: Student, current: () => Student) {
 
 /** What the server tells about a student in addition to the row in the list. */
 type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
+const readDetails = ({ id }: Student) => ask(server.details({ role: roles.student, member: id }), { coversPage: true });
 /** Each student gets a new screen, so that a slow save can't end up on the student who was opened after it. */
 function studentScreen(student: Student, { documents, enrolments }: StoredDetails) {
   const { id } = student;
@@ -149,18 +150,20 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
     const isListedBatch = batch === current().place;
     if (isListedBatch) students.change(student, { ended });
   };
+  const readEnrolments = async () => (await readDetails(student))?.enrolments;
+  const readDocuments = async () => (await readDetails(student))?.documents;
   return memberScreen({
     title: 'Student Details',
     top: () => portrait(current(), uploadModules.studentPhoto, photo => students.change(student, { photo })),
     tabs: {
       Details: details,
-      ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, markEnded) }),
-      Documents: documentsTab(id, uploadModules.studentDocuments, documents),
+      ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, readEnrolments, markEnded) }),
+      Documents: documentsTab(id, uploadModules.studentDocuments, documents, readDocuments),
     },
   });
 }
 async function openStudent(student: Student) {
-  const reply = await ask(server.details({ role: roles.student, member: student.id }), { coversPage: true });
+  const reply = await readDetails(student);
   if (!reply) return;
   students.markOpened(student);
   go(studentScreen(student, reply), student.id);
