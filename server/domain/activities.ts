@@ -5,16 +5,37 @@
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { Named } from './classes.ts';
 import { today } from './clock.ts';
 import { addOptionalCharge } from './fees.ts';
 import { rulesOf } from './rules.ts';
+
+/**
+ * Has to run before a class is renamed, so that its students still find the activities that the institute's file offers
+ * to the old name.
+ */
+export function keepNameInFile(organisation: number, { id, name }: Named) {
+  const isInFile = rulesOf(organisation).activities.some(({ value: { classes } }) => classes.includes(name));
+  if (isInFile) store.change('class', id, { name_in_file: name });
+}
+/** The names that the file can have for a class. An old name doesn't count once another class of the year has got it. */
+const namesOfClass = (id: number | null) =>
+  store
+    .all<{ name: string }>(
+      `select name from class where id = :id
+       union select name_in_file from class c where id = :id and not exists (
+         select 1 from class other where other.branch = c.branch and other.name = c.name_in_file
+           and other.academic_session is c.academic_session)`,
+      { id },
+    )
+    .map(({ name }) => name);
 
 /**
  * The activities that a student can still pay for. A paid activity is recognised by the name of its charge, so next
  * year's trip needs another name. Otherwise a parent could be asked to pay twice for the same trip.
  */
 export function activitiesFor({ organisation, account, class: classId }: Caller) {
-  const className = store.one<{ name: string }>('select name from class where id = ?', classId)?.name ?? '';
+  const classNames = namesOfClass(classId);
   const paid = store.all<{ name: string }>(
     `select c.name from charge c join receipt r on r.charge = c.id and r.cancelled = 0
      where c.account = ? and c.optional = 1`,
@@ -22,7 +43,7 @@ export function activitiesFor({ organisation, account, class: classId }: Caller)
   );
   return rulesOf(organisation).activities.filter(({ name, value: { classes, until } }) => {
     // An activity without classes is for everybody.
-    const isForClass = !classes.length || classes.includes(className);
+    const isForClass = !classes.length || classes.some(name => classNames.includes(name));
     const isOver = until && until < today();
     const isPaid = paid.some(charge => charge.name === name);
     return isForClass && !isOver && !isPaid;

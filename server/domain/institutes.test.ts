@@ -387,6 +387,13 @@ test('settings for screens in the file apply at once', async () => {
     return (await student.service(schoolHome).home({ day: '', session: noneChosen })).payables.map(({ name }) => name);
   };
   assert.deepEqual([await activitiesFor('7'), await activitiesFor('10')], [['Planetarium Trip'], []]);
+  // The office gives the class another name. Its students still see the trip, also once the file is applied again.
+  const classes = asha.service(classService);
+  const seventh = actAs(demoPhones.meera, ({ className }) => className === '7').account.class;
+  await classes.renameClass({ schoolClass: seventh, name: 'Seven' });
+  applyInstitute(greenfield);
+  assert.deepEqual([await activitiesFor('Seven'), await activitiesFor('10')], [['Planetarium Trip'], []]);
+  await classes.renameClass({ schoolClass: seventh, name: '7' });
   // Whoever names a class that the app doesn't have is told so, because nobody sees the trip.
   assert.match(applyInstitute(greenfield.replace('classes: [7] }', 'classes: [VII] }')).join(' '), /class VII\. What/);
   applyInstitute(greenfield.replace('classes: [7] }', 'until: 2020-01-31 }'));

@@ -75,8 +75,8 @@ function copyClasses(from: number, to: number) {
   const originals = store.all<{ id: number }>('select id from class where academic_session = ? order by id', from);
   for (const { id: original } of originals) {
     const copy = store.insert(
-      `insert into class(branch, academic_session, name, level, position)
-       select branch, ?, name, level, position from class where id = ?`,
+      `insert into class(branch, academic_session, name, name_in_file, level, position)
+       select branch, ?, name, name_in_file, level, position from class where id = ?`,
       to,
       original,
     );

@@ -140,6 +140,11 @@ const surcharges = `
 alter table payment add column surcharge integer not null default 0;
 `;
 
+/** A class that was renamed in the app keeps the name by which the institute's file offers it activities. */
+const namesInFile = `
+alter table class add column name_in_file text;
+`;
+
 export const steps: Record<string, string> = {
   tables: tables.join(''),
   openBranches,
@@ -150,4 +155,5 @@ export const steps: Record<string, string> = {
   attendanceOfBatches,
   originsOfTests,
   repliesOfRecords,
+  namesInFile,
 };
