@@ -2,6 +2,7 @@
 import { coachingCourseService } from '../../contract/services/batches.ts';
 import { classService, sectionService, standardClasses } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
+import { keepNameInFile } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
 import { groupsOfClass, teachersOf } from '../domain/chat-members.ts';
 import {
@@ -26,13 +27,15 @@ import { serve } from '../remoting.ts';
 
 /* The functions from here to `subjectHandlers` serve both classes and courses. */
 
-function renameClass(caller: Caller, { id, academic_session }: Class, name: string) {
+function renameClass(caller: Caller, schoolClass: Class, name: string) {
+  const { id, academic_session } = schoolClass;
   if (isNameTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
   // Drive folders and enquiries of last year's class 7 also belong to this year's class 7, because both have the same
   // name. Before the name changes, both are linked to the class itself. An enquiry can have only one class, and that has
   // to be a class of the running session.
   linkFoldersToClass({ id });
   if (academic_session === caller.academicSession) moveEnquiriesTo({ id });
+  keepNameInFile(caller.organisation, schoolClass);
   rename('class', id, name);
   // The institute's file names classes and subjects. What it says about the new name takes effect now.
   reapplyFile(caller.organisation);
