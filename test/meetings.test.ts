@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test';
 import { cycleKind, meetingService } from '../contract/services/meetings.ts';
 import { ratingService } from '../contract/services/ratings.ts';
-import { callsOf, clickOnTop, expect, people, test } from './fixture.ts';
+import { callsOf, clickOnTop, expect, type Person, people, test } from './fixture.ts';
 
 test('the office chooses the areas by which pupils are rated', async ({ phone }) => {
   const asha = await phone(people.asha);
@@ -99,4 +99,45 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
   await expect(publishedSwitch).toHaveAttribute('aria-pressed', 'true');
   await publishedSwitch.click();
   await expect.poll(async () => (await firstCycle()).published).toBe(false);
+});
+
+test('two teachers rate the same pupil in different areas, and neither save deletes what the other has given', async ({
+  phone,
+}) => {
+  // A second phone of the same teacher stands for the colleague.
+  const firstPhone = await phone(people.ravi);
+  const secondPhone = await phone(people.ravi);
+  const openRatings = async (teacher: Person) => {
+    const chat = await teacher.go('Chat');
+    await clickOnTop(chat, 'Options, 7 B');
+    await clickOnTop(chat, 'PTM');
+    await chat.getByLabel('Subject').selectOption('English');
+    const nina = chat.getByRole('row', { name: /Nina Paul/ });
+    const pad = chat.getByRole('group', { name: 'Keypad for Nina Paul' });
+    const rate = async (area: string, rating: string) => {
+      await nina.getByRole('button', { name: /Nina Paul/ }).click();
+      await pad.getByRole('group', { name: area }).getByRole('button', { name: rating }).click();
+      await pad.getByRole('button', { name: 'Close' }).click();
+      await clickOnTop(chat, 'Save');
+    };
+    return {
+      nina,
+      rate,
+      save: () => clickOnTop(chat, 'Save'),
+      message: (text: string) => teacher.page.getByText(text),
+    };
+  };
+  // Both open the ratings before one of them saves.
+  const [first, second] = await Promise.all([openRatings(firstPhone), openRatings(secondPhone)]);
+  await first.rate('Attention', '3');
+  await first.message('Updated Successfully').waitFor();
+  await second.rate('Homework', '5');
+  await second.message('Updated Successfully').waitFor();
+  await expect(second.nina).toContainText(/3\s*5/);
+  // Only somebody who rates the pupil in the same area is told of the colleague's rating.
+  await first.rate('Homework', '4');
+  await first.message('Entered meanwhile: Nina Paul 3 5 – –.').waitFor();
+  await first.save();
+  await expect(first.nina).toContainText(/3\s*4/);
+  await expect(first.message('Updated Successfully')).toBeVisible();
 });

@@ -26,7 +26,7 @@ export type OpenPad = Exclude<Pad, string>;
 export const isLocked = (pad: Pad): pad is string => typeof pad === 'string';
 
 /** The text of a cell. Of an absent person, the first cell says "Abs" and the others are empty. */
-export const scoreText = ({ cells, absent }: ScoreRow, column: number) => {
+export const scoreText = ({ cells, absent }: Pick<ScoreRow, 'cells' | 'absent'>, column: number) => {
   if (!absent) return cells[column] ?? '';
   return column === 0 ? 'Abs' : '';
 };

@@ -13,7 +13,7 @@ interface RatedSubject {
   kind: string;
 }
 const ratedSubjectFields: WireNames<RatedSubject> = { id: 'byId', name: 'byName', kind: 'attch' };
-/** A list of ratings for each of the four areas. */
+/** A list of ratings for each of the four areas. "0" deletes a rating, and an empty text leaves it as it is. */
 const ratingLists = 'first[] second[] third[] fourth[]';
 
 /** The calls of teachers. They also send the `type` of the institute, which the server ignores. */

@@ -22,8 +22,10 @@ export const openCycle = ({ branch, class: classId }: Group) =>
 
 /** A pupil's ratings in one subject, one for each area in the order of `chosenAreas`; 0 where there is none. */
 export type AreaRatings = readonly number[];
-export const areRatingsValid = (values: AreaRatings) =>
-  values.every(value => Number.isInteger(value) && value >= 0 && value <= 5);
+/** What a teacher has entered for a pupil. Undefined leaves an area as it is: a colleague may have rated the pupil in it. */
+type EnteredRatings = readonly (number | undefined)[];
+export const areRatingsValid = (values: EnteredRatings) =>
+  values.every(value => value === undefined || (Number.isInteger(value) && value >= 0 && value <= 5));
 
 interface Row {
   pupil: number;
@@ -64,13 +66,16 @@ export function ratingOf(caller: Caller, id: string) {
 
 export interface RatedPupil {
   pupil: number;
-  values: AreaRatings;
+  values: EnteredRatings;
 }
 export const rate = (cycle: Cycle, subject: Named, rated: readonly RatedPupil[]) =>
   store.transaction(() => {
     const areas = chosenAreas(cycle.academic_session);
     for (const { pupil, values } of rated) {
-      for (const [index, area] of areas.entries()) saveRating(cycle, subject, pupil, area, values[index] ?? 0);
+      for (const [index, area] of areas.entries()) {
+        const value = values[index];
+        if (value !== undefined) saveRating(cycle, subject, pupil, area, value);
+      }
     }
   });
 function saveRating(cycle: Cycle, subject: Named, pupil: number, area: Named, value: number) {

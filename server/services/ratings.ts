@@ -26,11 +26,13 @@ const haveAreasChanged = (subject: { class: number }, areas: string | undefined)
   !!areas && areas !== areaNamesFor(subject).join(',');
 /** For each of the four areas, the ratings of all pupils in the order of the call's list of pupils. */
 type RatingsByArea = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
+/** An empty text stands for an area that the teacher has not changed. */
+const ratingFromText = (text = '0') => (text === '' ? undefined : Number(text));
 /** Turns the lists that a page sends, one for each area, into a record for each pupil. */
 const ratedPupils = (pupils: readonly number[], { first, second, third, fourth }: RatingsByArea) =>
   pupils.map((pupil, index) => ({
     pupil,
-    values: [first, second, third, fourth].map(ratings => Number(ratings[index] ?? 0)),
+    values: [first, second, third, fourth].map(ratings => ratingFromText(ratings[index])),
   }));
 
 serve(ratingService, {

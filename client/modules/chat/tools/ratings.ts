@@ -50,7 +50,8 @@ export async function enterRatings({ key: group, name, type }: Group) {
       return subject ? { ratedAreas: areaNames } : 'Please select subject';
     },
     save({ id: subject }, rows) {
-      const ratingsIn = (area: number) => rows.map(({ cells }) => cells[area] || '0');
+      const ratingsIn = (area: number) =>
+        rows.map(({ cells, changedColumns }) => (changedColumns.includes(area) ? cells[area] || '0' : ''));
       const values = {
         first: ratingsIn(0),
         second: ratingsIn(1),

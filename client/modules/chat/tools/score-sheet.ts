@@ -12,7 +12,7 @@ import { room, type SideColumn } from '../../../kit/room.ts';
 import type { Pad } from '../../../kit/scores.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { mayLeaveSheet, noStudentsYet } from './sheets.ts';
-import { createTypedScores, type SavedRow, type StudentRow } from './typed-scores.ts';
+import { type ChangedRow, createTypedScores, type SavedRow } from './typed-scores.ts';
 
 export interface Subject {
   id: string;
@@ -34,7 +34,7 @@ interface Sheet<S extends Subject> {
   load(subject: S, options?: { inBackground: boolean }): Promise<readonly SavedRow[] | undefined>;
   /** The keys with which the scores of a subject are typed. */
   pad(subject: S | undefined): Pad;
-  save(subject: S, rows: readonly StudentRow[]): Promise<unknown>;
+  save(subject: S, rows: readonly ChangedRow[]): Promise<unknown>;
   /** The message after a save. */
   successText: string;
 }

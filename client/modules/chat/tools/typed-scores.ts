@@ -5,12 +5,16 @@
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/messages.ts';
 import { createScoreGrid } from '../../../kit/score-grid.ts';
-import type { ScoreRow } from '../../../kit/scores.ts';
+import { type ScoreRow, scoreText } from '../../../kit/scores.ts';
 
 /** A student with the scores in one subject. `id` and `name` are the student's. */
 export interface StudentRow extends ScoreRow {
   /** The id under which the server has stored these scores. Undefined while none are stored. */
   record?: string | undefined;
+}
+/** A row to save. Only the scores in its `changedColumns` are new; the others may have been changed by colleagues. */
+export interface ChangedRow extends StudentRow {
+  changedColumns: readonly number[];
 }
 /** A row as the server sends it. */
 export type SavedRow = Omit<StudentRow, 'name'>;
@@ -26,17 +30,31 @@ interface TypedRow extends Scores {
   sent: Scores | undefined;
 }
 
+const noScores: Scores = { cells: [] };
 const areSameScores = (one: Scores, other: Scores | undefined) =>
   !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
-/** The rows of `newest` that a colleague has entered since the person typed scores for the same students. */
+const isSameScore = (one: Scores, other: Scores, column: number) => scoreText(one, column) === scoreText(other, column);
+/** Whether the person has typed in a column, or has sent it in a save that got no reply. */
+const isTyped = ({ seen = noScores, sent = seen, ...typed }: TypedRow, column: number) =>
+  !isSameScore(typed, seen, column) || !isSameScore(sent, seen, column);
+/** The rows of `newest` in which a colleague has entered another score where the person has typed one. */
 const enteredByColleagues = (newest: readonly SavedRow[], typedRows: readonly TypedRow[]) =>
   newest.filter(row => {
     const typed = typedRows.find(({ id }) => id === row.id);
     if (!typed) return false;
-    const noScores = { cells: row.cells.map(() => '') };
-    const knownToPerson = [typed, typed.seen ?? noScores, typed.sent];
-    return !knownToPerson.some(scores => areSameScores(row, scores));
+    const knownToPerson = [typed, typed.seen ?? noScores, typed.sent ?? typed];
+    const isKnown = (column: number) => knownToPerson.some(scores => isSameScore(scores, row, column));
+    return row.cells.some((_, column) => isTyped(typed, column) && !isKnown(column));
   });
+/** The saved row with what the person has typed over it. */
+function withTyped(saved: StudentRow, typed: TypedRow): StudentRow {
+  const scoresOf = (column: number) => (isTyped(typed, column) ? typed : saved);
+  return {
+    ...saved,
+    cells: saved.cells.map((_, column) => scoresOf(column).cells[column] ?? ''),
+    absent: !!scoresOf(0).absent,
+  };
+}
 
 /** `columns` are the headings of the scores. `draftName` returns the name of the draft for the subject on view. */
 export function createTypedScores(
@@ -55,10 +73,14 @@ export function createTypedScores(
   const unanswered = new Map<string, Scores>();
 
   /** The rows to save. */
-  const changedRows = (): StudentRow[] =>
+  const changedRows = (): ChangedRow[] =>
     (grid.state.rows ?? [])
       .filter(row => unanswered.has(row.id) || !areSameScores(row, savedRowOf(row)))
-      .map(row => ({ ...row, record: savedRowOf(row)?.record }));
+      .map(row => ({
+        ...row,
+        record: savedRowOf(row)?.record,
+        changedColumns: [...columns.keys()].filter(column => isTyped(toTypedRow(row), column)),
+      }));
   const toTypedRow = ({ id, cells, absent }: ScoreRow): TypedRow => ({
     id,
     cells,
@@ -72,15 +94,15 @@ export function createTypedScores(
 
   function showSaved(saved: readonly SavedRow[]) {
     unanswered.clear();
-    const noScores = columns.map(() => '');
-    savedRows = students.map(({ id, name }) => ({ cells: noScores, ...saved.find(row => row.id === id), id, name }));
+    const emptyCells = columns.map(() => '');
+    savedRows = students.map(({ id, name }) => ({ cells: emptyCells, ...saved.find(row => row.id === id), id, name }));
     grid.fill(savedRows);
   }
   /** Fills the sheet with the typed scores, and with the saved ones where none were typed. */
-  function showTyped(typedRows: readonly (Scores & { id: string })[]) {
+  function showTyped(typedRows: readonly TypedRow[]) {
     const rows = savedRows.map(row => {
-      const { cells, absent } = typedRows.find(({ id }) => id === row.id) ?? row;
-      return { ...row, cells, absent: !!absent };
+      const typed = typedRows.find(({ id }) => id === row.id);
+      return typed ? withTyped(row, typed) : row;
     });
     grid.fill(rows);
   }
@@ -117,12 +139,13 @@ export function createTypedScores(
      * the person has typed none.
      */
     warnOfColleagues(rows: readonly StudentRow[], newest: readonly SavedRow[]) {
-      const entered = enteredByColleagues(newest, rows.map(toTypedRow));
+      const typedRows = rows.map(toTypedRow);
+      const entered = enteredByColleagues(newest, typedRows);
       if (!entered.length) return false;
       tellEntered(entered);
       showSaved(newest);
-      showTyped(rows);
-      keepDraft(rows);
+      showTyped(typedRows);
+      keepDraft(changedRows());
       return true;
     },
     /** Has to be called before a save sends these rows. */
