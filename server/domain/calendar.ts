@@ -62,39 +62,45 @@ const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry
   reach === 'institute' ? { organisation, who: audience } : { branch, who: audience };
 const entryText = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: ${name}, ${daysText(starts, ends)}`;
 
-/** Tells the people for whom an entry is. If the entry is over, they get no news, but their calendars are updated. */
-function tellAudience(caller: Caller, entry: Entry, text = entryText(entry)) {
-  const audience = audienceOf(caller, entry);
-  if (entry.ends < today()) notify([topicOf(caller.type, audience)], 'summary');
-  else {
-    addFeedItem({
-      type: caller.type,
-      kind: 'Calendar',
-      text,
-      audience: [audience],
-      author: caller.account,
-      mailedFrom: caller.branch,
-    });
+/** Tells people about an entry. If its last day is over, they get no news, but their calendars are updated. */
+function tell({ type, account, branch }: Caller, audience: readonly Audience[], lastDay: string, text: string) {
+  if (lastDay >= today()) {
+    addFeedItem({ type, kind: 'Calendar', text, audience, author: account, mailedFrom: branch });
+  } else {
+    const topics = audience.map(group => topicOf(type, group));
+    notify(topics, 'summary');
   }
 }
 
 export const addEntry = (caller: Caller, entry: Entry) =>
   store.transaction(() => {
     const id = store.add('calendar_entry', { organisation: caller.organisation, ...rowOf(caller, entry) });
-    tellAudience(caller, entry);
+    tell(caller, [audienceOf(caller, entry)], entry.ends, entryText(entry));
     return id;
   });
+/** The staff and the students of each branch for whom an entry is. */
+function groupsOf({ organisation, branch }: Caller, { reach, audience }: Entry) {
+  const allBranches = store.all<{ id: number }>('select id from branch where organisation = ?', organisation);
+  const branches = reach === 'institute' ? allBranches : [{ id: branch }];
+  const kinds = audience === 'everybody' ? (['staff', 'students'] as const) : [audience];
+  return branches.flatMap(({ id }) => kinds.map(who => ({ branch: id, who })));
+}
 export const changeEntry = (caller: Caller, old: StoredEntry, entry: Entry) =>
   store.transaction(() => {
     store.change('calendar_entry', old.id, rowOf(caller, entry));
-    tellAudience(caller, entry, `Changed: ${entryText(entry)}`);
-    // The entry may have been for other people before. Their calendars load again, so that it disappears there.
-    notify([topicOf(caller.type, audienceOf(caller, old))], 'summary');
+    const [, lastDay] = [old.ends, entry.ends].sort() as [string, string];
+    tell(caller, [audienceOf(caller, entry)], lastDay, `Changed: ${entryText(entry)}`);
+    // Students who have read of a holiday would stay at home, although it is only for the staff now.
+    const groupsNow = groupsOf(caller, entry);
+    const formerGroups = groupsOf(caller, old).filter(
+      former => !groupsNow.some(({ branch, who }) => branch === former.branch && who === former.who),
+    );
+    if (formerGroups.length) tell(caller, formerGroups, old.ends, `Not for you any more: ${entryText(old)}`);
   });
 export const removeEntry = (caller: Caller, entry: StoredEntry) =>
   store.transaction(() => {
     store.run('delete from calendar_entry where id = ?', entry.id);
-    tellAudience(caller, entry, `Cancelled: ${entryText(entry)}`);
+    tell(caller, [audienceOf(caller, entry)], entry.ends, `Cancelled: ${entryText(entry)}`);
   });
 
 export function announceBySms(caller: Caller, entry: Entry): Refusal | undefined {

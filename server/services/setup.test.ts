@@ -234,8 +234,16 @@ test('a holiday is shown and announced only to its audience: in the calendar, in
   await calendar.announceEntry({ ...entry, confirmed: true });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
   assert.ok(sent.some(({ to }) => to === demoPhones.meera) && !sent.some(({ to }) => to === demoPhones.ravi));
-  await calendar.deleteEntry({ entry: id });
+  // The holiday turns out to be for the staff alone, so the students have to come.
+  await calendar.changeEntry({ entry: id, ...entry, audience: 'staff', changed: 'audience' });
   assert.ok(!(await calendarOf(meera())).includes('Kite day'));
+  const [correction] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
+  assert.match(correction!.text, /^Not for you any more: Holiday: Kite day/);
+  const ravi = actAs(demoPhones.ravi);
+  const [newsOfStaff] = (await ravi.service(feedService).staffFeed({ after: 0 })).items;
+  assert.match(newsOfStaff!.text, /^Changed: Holiday: Kite day/);
+  await calendar.deleteEntry({ entry: id });
+  assert.ok(!(await calendarOf(ravi)).includes('Kite day'));
 });
 
 test('students see a folder only if it is for their class, and staff only with the right for the drive', async () => {
