@@ -1,6 +1,7 @@
 /** Tests of what happens when a school year ends, when students are promoted and when they move to another class. */
 
 import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
 import { beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
 import { noAnchor } from '../contract/pages.ts';
@@ -18,7 +19,7 @@ import { duesService } from '../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { leaveService, studentLeaveService } from '../contract/services/leave.ts';
 import { allPlaces, loginService, wholeSession } from '../contract/services/logins.ts';
-import { memberResultService, resultService } from '../contract/services/marks.ts';
+import { markService, memberResultService, readExamText, resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { memberReportService, reportService } from '../contract/services/ratings.ts';
 import { routeService } from '../contract/services/routes.ts';
@@ -26,6 +27,7 @@ import { noCopy, sessionService } from '../contract/services/sessions.ts';
 import { suggestionBox, suggestionService } from '../contract/services/suggestions.ts';
 import { topicOf, topicsOf } from '../contract/topics.ts';
 import { momentOf, setClock, today } from './domain/clock.ts';
+import { applyInstitute } from './domain/institutes.ts';
 import { announceSessionsAtMidnight } from './domain/moves.ts';
 import { readOutbox } from './domain/outbox.ts';
 import { notify, openStream } from './domain/push.ts';
@@ -304,6 +306,33 @@ test('until a student is promoted, the office sees the same attendance as the pa
   await promote('7 B', running.id, '8 B', next.id);
   const none = [next.starts, ''];
   assert.deepEqual([await seenByOffice(), await seenByParents()], [none, none]);
+});
+
+test('marks that teachers finish after the end of the year are published for last year’s students', async () => {
+  const { next, running } = await findSessions();
+  const file = readFileSync(new URL('./demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
+  const published = 'students see results: yes';
+  const entered = `    teachers enter marks: yes\n    ${published}`;
+  applyInstitute(file.replace(entered, '    teachers enter marks: yes'));
+  await promote('7 B', running.id, '8 B', next.id);
+  setClock(momentOf(next.starts, '09:00'));
+
+  const marks = ravi().service(markService);
+  const { key: group } = (await ravi().service(chatService).groups()).groups.find(
+    ({ name }) => name === `7 B (${running.name})`,
+  )!;
+  const { exam, subjects, students } = await marks.markedSubjects({ group, type: orgTypes.school, branch: '' });
+  const { id: student, place } = students.find(({ name }) => name === 'Nina Paul')!;
+  const sheet = { group: place, exam: String(readExamText(exam)!.id), subject: subjects[0]!.id };
+  await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['9'], absent: [false] });
+  const examsOfNina = async () => (await nina().service(resultService).results()).exams.map(({ name }) => name);
+  assert.deepEqual(await examsOfNina(), ['Unit Test']);
+
+  applyInstitute(file.replace(entered, `    ${published}`));
+  assert.deepEqual(await examsOfNina(), ['First Term', 'Unit Test']);
+  await assert.rejects(marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['10'], absent: [false] }), {
+    message: 'No Active Exam exists',
+  });
 });
 
 test('students who still wait in last year’s class can be chosen for a bus, an assignment and an exam', async () => {

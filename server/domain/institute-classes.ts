@@ -297,6 +297,35 @@ function saveExamsOf(
   for (const exam of publishedBefore) if (!isIn(published, exam)) announceResults(exam, false);
   for (const exam of changeable) saveOtherMaxima(schoolClass, exam, inWork);
 }
+/**
+ * Many schools finish the marks of their last exam in April, when the next session runs already. So the exam that the
+ * file publishes is also published for last year's classes, if it was their last one. Once students have marks in the
+ * new session, the file means only the new exams.
+ */
+function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: InstituteInWork) {
+  const lastExams = store.all<NamedRow & { className: string }>(
+    `select exam.id, exam.name, c.name "className" from term_exam exam join class c on c.id = exam.class
+     where c.branch = :headBranch and exam.published = 0
+       and c.academic_session = (
+         select id from academic_session where branch = :headBranch
+           and starts < (select starts from running_session where branch = :headBranch) order by starts desc limit 1)
+       and exam.id = (
+         select max(id) from term_exam e where class = c.id and exists (select 1 from mark where exam = e.id))
+       and not exists (
+         select 1 from running_session r join class new_class on new_class.academic_session = r.id
+           join term_exam new_exam on new_exam.class = new_class.id join mark on mark.exam = new_exam.id
+         where r.branch = :headBranch)
+     order by c.position, c.id`,
+    { headBranch },
+  );
+  for (const { id, name, className } of lastExams) {
+    const exam = exams.find(one => one.name === name && includesClass(one.value.classes, { id, name: className }));
+    if (!exam?.value['students see results']) continue;
+    store.change('term_exam', id, { published: 1, active: Number(exam.value['teachers enter marks']) });
+    announceResults({ id, name }, true);
+    report.push(`Students who were in ${className} last year see their results of ${name}.`);
+  }
+}
 export function saveGrades({ grades, 'rating areas': areas }: Institute, { headBranch, report }: InstituteInWork) {
   const isAreaUnused = (area: number) => !isAreaUsed(area);
   const wantedGrades = grades.map(({ name, value: { from, to, point, remark } }) => ({
@@ -323,4 +352,5 @@ export function saveExams(institute: Institute, inWork: InstituteInWork) {
     const examsOfClass = institute['term exams'].filter(({ value }) => includesClass(value.classes, schoolClass));
     saveExamsOf(schoolClass, examsOfClass, removableFrom(schoolClass, given, givenBefore), inWork);
   }
+  publishLastYearsExam(institute['term exams'], inWork);
 }
