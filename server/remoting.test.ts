@@ -165,14 +165,14 @@ test('staff can’t call methods for which they have no right, nor name a branch
 });
 
 test('the home shows staff only the figures for which they have the right', async () => {
-  const figures = async (phone: string) => {
+  const visibleFigures = async (phone: string) => {
     const { figures } = await actAs(phone).service(schoolHome).home({ day: '', session: noneChosen });
     return Object.entries(figures[0] ?? {}).flatMap(([name, value]) => (value === null ? [] : name));
   };
-  assert.deepEqual(await figures(demoPhones.ravi), ['students']);
-  assert.deepEqual(await figures(demoPhones.isha), []);
+  assert.deepEqual(await visibleFigures(demoPhones.ravi), ['students']);
+  assert.deepEqual(await visibleFigures(demoPhones.isha), []);
   const allFigures = ['sections', 'students', 'staff', 'dues', 'enquiries', 'earning', 'expense', 'sms', 'logins'];
-  assert.deepEqual(await figures(demoPhones.asha), allFigures, 'the administrator');
+  assert.deepEqual(await visibleFigures(demoPhones.asha), allFigures, 'the administrator');
 });
 
 test('staff can call a method if they have one of its rights, and students have none of the staff’s rights', () => {

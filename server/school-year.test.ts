@@ -99,14 +99,20 @@ const placesMessage = 'data: places\n\n';
 /** Opens the stream by which a phone gets push messages. `takeMessages` returns those that came since the last call. */
 function openPhone(person: ActingPerson) {
   const messages: string[] = [];
-  const closing = new EventTarget();
-  const raw = { writeHead() {}, on: closing.addEventListener.bind(closing), write: messages.push.bind(messages) };
+  let close = () => {};
+  const raw = {
+    writeHead() {},
+    write: (message: string) => messages.push(message),
+    on(_close: string, closeStream: () => void) {
+      close = closeStream;
+    },
+  };
   const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
   openStream(sessionByKey(person.sender.session)!, topicsOf(person.account, ''), reply);
   const takeMessages = () => messages.splice(0);
   // Every stream begins with a setting for the browser.
   takeMessages();
-  return { takeMessages, close: () => closing.dispatchEvent(new Event('close')) };
+  return { takeMessages, close };
 }
 /** Moves a student from one section to another, as the office does on the page with the student's details. */
 async function moveStudent(name: string, fromTitle: string, toTitle: string) {
@@ -300,6 +306,7 @@ test('until a student is promoted, the office sees the same attendance as the pa
     return [starts, attendance];
   };
   const lastYears = await seenByParents();
+  // Last year she was absent on some days.
   assert.match(lastYears[1]!, /A/);
   setClock(momentOf(next.starts, '07:30'));
   assert.deepEqual([await seenByOffice(), await seenByParents()], [lastYears, lastYears]);
@@ -448,6 +455,7 @@ test('phones get a message when last year’s session ends, and when the next on
   const { next, running } = await findSessions();
   const firstHoliday = next.starts;
   await addHolidaysBefore(next);
+  // The evening before is the last time that the server has told phones of sessions.
   setClock(momentOf(running.ends, '20:00'));
   await announceSessionsAtMidnight();
   const phone = openPhone(kiran());
@@ -468,13 +476,13 @@ test('until the students are promoted, whoever opens an attendance sheet reads w
   const uma = () => actAs('9000000023');
   const sessionFrom = (year: number, name: string) => ({ name, starts: `${year}-04-01`, ends: `${year + 1}-03-31` });
   const sessions = ella().service(sessionService);
-  const { id: first } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: noCopy });
+  const { id: sessionA } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: noCopy });
   await ella().service(classService).addClass(newClass);
   const placeIn = async (session: number) =>
     (await ella(String(session)).service(placeService).places({ counts: 'waiting' })).places[0]!;
-  const classOne = await placeIn(first);
-  await admit(ella(String(first)), newStudent, classOne);
-  const people = ella(String(first)).service(peopleService);
+  const classOne = await placeIn(sessionA);
+  await admit(ella(String(sessionA)), newStudent, classOne);
+  const people = ella(String(sessionA)).service(peopleService);
   const chat = ella().service(chatService);
   const findGroup = async (who: ActingPerson, wanted: string) =>
     (await who.service(chatService).groups()).groups.find(({ name }) => name === wanted)!.key;
@@ -501,7 +509,7 @@ test('until the students are promoted, whoever opens an attendance sheet reads w
   await assert.rejects(staffSheet(), { message: /^The session A has ended. Please add the next one/ });
   await assert.rejects(readSheet(ines()), { message: 'The session A has ended. Ella Brook can add the next one.' });
   setClock(momentOf('2027-02-28', '12:00'));
-  const { id: second } = await sessions.addSession({ ...sessionFrom(2027, 'B'), copy: String(first) });
+  const { id: sessionB } = await sessions.addSession({ ...sessionFrom(2027, 'B'), copy: String(sessionA) });
   // The copied class has the same teacher. But teachers see the groups of a session only once it has begun.
   assert.deepEqual(
     [await groupsOf(ella()), await groupsOf(ines())],
@@ -518,14 +526,14 @@ test('until the students are promoted, whoever opens an attendance sheet reads w
   setClock(momentOf('2027-04-01', '08:00'));
   await assert.rejects(readSheet(ines()), { message: /^The session A has ended. Ella Brook can promote/ });
   await assert.rejects(readSheet(ella()), { message: /^The session A has ended. Please promote/ });
-  const nextClassOne = await placeIn(second);
+  const nextClassOne = await placeIn(sessionB);
   const places = {
     from: [classOne.id],
     fromClass: [classOne.classId],
     to: [nextClassOne.id],
     toClass: [nextClassOne.classId],
   };
-  await sessions.promoteStudents({ ...places, target: String(second), charges: false });
+  await sessions.promoteStudents({ ...places, target: String(sessionB), charges: false });
   for (const teacher of [ines(), uma()]) {
     assert.deepEqual(
       (await readSheet(teacher)).map(({ name }) => name),
@@ -595,7 +603,8 @@ test('a student who is moved to another class can finish an exam of the old one,
   await nina().service(sittingService).openPaper({ exam: begunExam, mode: 'sit', device: 'phone' });
   const findExam = async (exam: string) =>
     (await exams.exams({ published: true, month: `${day.slice(0, 7)}-01` })).exams.find(({ key }) => key === exam)!;
-  // After the move Nina still counts among the students of the exam that she has begun, but not of the other one.
+  // Both exams are for the same students. After the move Nina still counts among those of the exam that she has begun,
+  // but not among those of the other one.
   const { students, places } = await findExam(otherExam);
   await moveStudent('Nina Paul', '7 B', '8 A');
   assert.equal((await findExam(begunExam)).students, students);

@@ -66,6 +66,12 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   });
   await student.getByRole('button', { name: 'Remove similes.docx' }).waitFor();
   await send();
+  // Learn counts her active assignments. She goes to another page, and will see the new count when she comes back.
+  await student.getByRole('button', { name: 'Back' }).click();
+  const counter = student.getByRole('button', { name: /^Assignment/ });
+  const { active } = (await nina.service(courseService).figures()).assignments[0]!;
+  await expect(counter).toContainText(`${active} Active`);
+  await nina.go('Erp');
 
   const review = async (stars: number, comment: string, decision: string) => {
     await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
@@ -75,11 +81,6 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
     await teacher.getByRole('button', { name: 'Yes' }).click();
     await expect(teacher.getByRole('img', { name: `${stars} of 5 stars` })).toBeVisible();
   };
-  await student.getByRole('button', { name: 'Back' }).click();
-  const counter = student.getByRole('button', { name: /^Assignment/ });
-  const { active } = (await nina.service(courseService).figures()).assignments[0]!;
-  await expect(counter).toContainText(`${active} Active`);
-  await nina.go('Erp');
 
   await assignment.getByRole('button', { name: /^Three similes/ }).click();
   await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
@@ -134,19 +135,24 @@ test('at a desk, students are found in their class by name', async ({ page, serv
   await learning.getByRole('button', { name: 'Assign Assignment' }).first().click();
   await learning.getByRole('combobox', { name: 'Subject', exact: true }).selectOption('English');
   await learning.getByRole('combobox', { name: 'Class', exact: true }).selectOption('7-B');
-  const [meera, nina] = ['Meera Das', 'Nina Paul'].map(name => learning.getByRole('checkbox', { name }));
+  const meera = learning.getByRole('checkbox', { name: 'Meera Das' });
+  const nina = learning.getByRole('checkbox', { name: 'Nina Paul' });
   // At a desk nobody is ticked at first.
-  await expect(meera!).not.toBeChecked();
+  await expect(meera).not.toBeChecked();
   const search = learning.getByRole('searchbox', { name: 'Search student' });
-  for (const name of ['nin', 'meer']) {
-    await search.fill(name);
-    await expect(nina!).toBeVisible({ visible: name === 'nin' });
+  for (const [typed, found, other] of [
+    ['nin', nina, meera],
+    ['meer', meera, nina],
+  ] as const) {
+    await search.fill(typed);
+    await expect(found).toBeVisible();
+    await expect(other).toBeHidden();
     // Enter ticks the student who was found.
     await search.press('Enter');
     await expect(search).toHaveValue('');
   }
-  await expect(meera!).toBeChecked();
-  await expect(nina!).toBeChecked();
+  await expect(meera).toBeChecked();
+  await expect(nina).toBeChecked();
   // Enter in the search field has not tried to save the form: an empty title would be marked as invalid.
   await expect(learning.getByLabel('Assignment Title')).toHaveAttribute('aria-invalid', 'false');
 });

@@ -49,6 +49,7 @@ test('worksheets are handed out to a class, a student does them, and the office 
     await expect(worksheet.getByRole('img', { name: apples, exact: true })).toBeHidden();
   }
   await tara.module('WsCompletion').getByRole('button', { name: 'Play again' }).click();
+  // This click only waits until nothing covers the new round any more.
   await worksheet.getByRole('status', { name: '0 of 5 stars' }).click();
   await worksheet.getByRole('button', { name: 'Back' }).click();
   await expect(chat.getByLabel('5 of 5 stars')).toBeVisible();
@@ -200,6 +201,7 @@ test('worksheets open from the account list for those whose institute has them',
     .getByRole('button', { name: /Adding/ })
     .click();
   const worksheet = ravi.module('WsWorkbook');
+  // This click only waits until nothing covers the worksheet any more.
   await worksheet.getByRole('heading', { name: 'How many together?' }).click();
   // When the phone is turned, the shell calls the page's function `resizeUpload`, in which separately installed pages
   // work out their sizes again.
@@ -231,14 +233,16 @@ test('a worksheet subject that is opened again has as long to load as the first 
       ([name, ...args]) => (window as never as Record<string, (...args: string[]) => void>)[name!]!(...args),
       [name, ...args],
     );
-  // This page never says that it is ready, so the test says it.
+  // This page never calls `showSubject` to say that it is ready, so the test does.
   const slowPage = 'about:blank';
   await callShell('loadSubject', slowPage);
   await page.clock.runFor(1000);
   await callShell('showSubject');
+  // Back to the menu.
   await callShell('showLevel');
   await page.clock.runFor(8000);
   await callShell('loadSubject', slowPage);
+  // A page has ten seconds. Twelve have passed since the first time, but only three since the second.
   await page.clock.runFor(3000);
   await expect(page.getByRole('img', { name: 'Loading' })).toBeVisible();
   await page.clock.runFor(8000);
@@ -271,6 +275,7 @@ test('a student who does not wait for slow worksheets goes on elsewhere, and is 
   letFeatureCallGo();
   await response;
   await chat.getByRole('button', { name: 'Adding' }).click();
+  // This click only waits until nothing covers the worksheet any more.
   await tara.module('WsWorkbook').getByRole('heading', { name: 'How many together?' }).click();
   await page.keyboard.press('Escape');
   await tara.go('Switch');

@@ -22,6 +22,7 @@ const mostLetters = 500_000;
 export function writeDraft(name: string, text: string) {
   texts.set(name, text);
   try {
+    // An empty or too long text is not stored, and the one before it must not come back.
     if (text && text.length <= mostLetters) storage.writeText(keyOf(name), text);
     else storage.remove(keyOf(name));
   } catch {

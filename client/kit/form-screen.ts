@@ -12,6 +12,7 @@ import { abandonedSavesSucceeded, lastSaveHadNoReply, trackSave } from './waitin
 
 /** What the screen needs of a form that `createForm` has made. */
 interface Form<Values> {
+  /** What stands in the fields at the moment. */
   values: Values;
   /** Identifies the record that is being written, so that a call that is sent twice adds it once. */
   entry: string;
@@ -20,7 +21,9 @@ interface Form<Values> {
   isChanged(): boolean;
   /** Whether there are unsaved changes of which the device keeps no draft. */
   isLostWithPage(): boolean;
+  /** The values to save: without blanks at their ends, and empty for fields that are not shown. */
   read(): Values;
+  /** Empties the form. After a save, `saved` is what stood in the fields: those that were changed since then stay. */
   reset(saved?: Values): void;
   markSaved(saved: Values): void;
   /** Called when a save got no reply, so that nobody knows whether the server has the changes. */
@@ -72,20 +75,20 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
   // In the web edition the button stands above this list, not at the foot of the screen.
   const hasButtonInForm = WEB && !!listBelow;
   /** Called when a save has failed, or when the person has left before its end. The values stay in the form. */
-  async function handleUnsaved(sent: Values) {
+  async function handleUnsaved(typed: Values) {
     if (lastSaveHadNoReply()) form.markUnconfirmed();
     // When the person has left and the save ends well all the same, the draft is not needed any more.
-    if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(sent);
+    if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(typed);
   }
   async function submit() {
     if (!form.isValid()) return;
-    const sent = { ...form.values };
+    const typed = { ...form.values };
     // The form can be one tab of a larger screen, which is then the screen to close.
     const screenToClose = screenOnTop();
     const isSaved = await trackSave(save(form.read(), form));
-    if (!isSaved) return handleUnsaved(sent);
-    if (editsRecord) form.markSaved(sent);
-    else form.reset(sent);
+    if (!isSaved) return handleUnsaved(typed);
+    if (editsRecord) form.markSaved(typed);
+    else form.reset(typed);
     const closes = typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave;
     if (closes) await closeScreen(screenToClose);
   }

@@ -37,7 +37,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
     const score = scoreOf(input.value.trim(), pad);
     if (score !== undefined) return writeScore(score);
     // Letters may be the beginning of a grade or of "Abs", so they get no message yet.
-    const isNumberTooHigh = 'maximum' in pad && /^\d+$/.test(input.value);
+    const isNumberTooHigh = 'maximum' in pad && Number(input.value) > pad.maximum;
     if (!isNumberTooHigh) return undefined;
     say(allowedScoresText(pad));
     input.value = shown;

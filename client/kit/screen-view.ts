@@ -55,10 +55,10 @@ function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
 
 export function screenView(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   try {
-    const purpose = typeof screen.purpose === 'function' ? screen.purpose() : screen.purpose;
+    const subtitle = typeof screen.subtitle === 'function' ? screen.subtitle() : screen.subtitle;
     return html`${heading(screen, isFirst, goBack)}
       ${connection.online ? '' : html`<p class="no-net" role="status">Offline</p>`}
-      ${purpose ? html`<p class="purpose">${purpose}</p>` : ''}
+      ${subtitle ? html`<p class="subtitle">${subtitle}</p>` : ''}
       <div class="body">${screen.view()}</div>${foot(screen)}`;
   } catch (error) {
     console.error(error);

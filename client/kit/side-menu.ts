@@ -63,11 +63,10 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
    * marked.
    */
   function isCurrent(path: string, { isShown }: MenuEntry) {
-    const hasLeftHome = state.isOpening || !isOnTop(home);
-    // While a screen of the menu is open, only the entry that has opened it is marked. Entries with `isShown` open no
-    // screen, but show a part of the first one.
-    if (state.chosen && hasLeftHome) return !isShown && state.chosen === path;
-    return !!isShown?.();
+    const isEntryOpen = state.chosen !== '' && (state.isOpening || !isOnTop(home));
+    // Entries with `isShown` open no screen, but show a part of the first one.
+    if (isShown) return !isEntryOpen && isShown();
+    return isEntryOpen && state.chosen === path;
   }
 
   const storageKey = `menu ${name}`;
@@ -82,14 +81,12 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     sessionStorage.setItem(storageKey, [currentPath, ...recordsOpen()].join('\n'));
   }
   /** Opens what was open before the reload, if the menu has its entry by now. */
-  function openWanted(all: readonly MenuEntry[]) {
+  async function openWanted(all: readonly MenuEntry[]) {
     const pathAndEntry = pathsOf(all).find(([path]) => path === wantedPath);
     if (!pathAndEntry) return;
     wantedPath = '';
-    queueMicrotask(async () => {
-      await choose(...pathAndEntry);
-      await reopenRecords(wantedRecords);
-    });
+    await choose(...pathAndEntry);
+    await reopenRecords(wantedRecords);
   }
 
   const entryButton = (path: string, entry: MenuEntry) =>
@@ -112,9 +109,9 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     // Back on the first screen, the chosen entry is closed. What is opened there next does not belong to it.
     if (isOnTop(home) && !state.isOpening && state.chosen) state.chosen = '';
     const all = entries();
-    // The person has opened a screen already. What was open before the reload would come in the way.
+    // The person has opened a screen already. What was open before the reload would get in the way.
     if (!isOnTop(home)) wantedPath = '';
-    if (wantedPath) openWanted(all);
+    if (wantedPath) void openWanted(all);
     else storeOpen(all);
     return html`<h2>${heading}</h2>${list(all)}`;
   });

@@ -21,8 +21,8 @@ export interface HeadingAction {
 export interface Screen {
   title: string | (() => string);
   view(): TemplateResult;
-  /** A line under the heading, where the title alone doesn't say what the screen is there for. */
-  purpose?: string | (() => string | undefined) | undefined;
+  /** A line under the title, which says what the screen is for or whom it is about. */
+  subtitle?: string | (() => string | undefined) | undefined;
   /** The CSS class of the screen, under which its own styles are nested. */
   cssClass?: string;
   /** The shell hides its bottom menu while the screen is on top, so that the screen fills the window. */

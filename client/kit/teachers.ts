@@ -60,7 +60,7 @@ export async function chooseTeachers({ key, name, branch, type }: Pick<ChatGroup
   state.staff = reply.colleagues;
   go({
     title: 'Add Participant',
-    purpose: `Whoever is added here teaches ${name}`,
+    subtitle: `Whoever is added here teaches ${name}`,
     hidesMenu: true,
     view: () => view(key),
   });

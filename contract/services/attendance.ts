@@ -21,7 +21,7 @@ const studentLists = 'ids[] records[] session group:classGroup days[] marked[] l
 /** `first` and `second` are the colleagues who were present only in that half of the day. */
 const colleagueLists = 'ids[] records[] session days[] marked[] letters[] absent[] present[] late[] first[] second[]';
 const sheetParams = '$bid $hbid allHaveRecords:O/N $eovid type';
-const nameLists = `presentNames[] lateNames[] absentNames[] date className ${sheetParams}`;
+const nameLists = 'presentNames[] lateNames[] absentNames[]';
 
 export const attendanceService = service('dwrChatService', {
   /** `marksLate`: the institute marks students who come late. `isTeacher`: the caller teaches the class. */
@@ -36,7 +36,7 @@ export const attendanceService = service('dwrChatService', {
   saveClassSheet: sets(
     'updateOvAttendance',
     'staff',
-    `${studentLists} ${nameLists} absentCount# presentCount# lateCount# notify:yes`,
+    `${studentLists} ${nameLists} date className ${sheetParams} absentCount# presentCount# lateCount# notify:yes`,
   ),
 
   /**
@@ -89,8 +89,8 @@ export function toNotice(account: string, half: Half, letter: string) {
   return `${account}${sign}${letter}${sign}`;
 }
 export function readNotice(text: string): { account: string; half: Half } {
-  const [account = '', , sign] = text.split(':');
-  return { account, half: `:${sign}` === halfSigns.first ? 'first' : 'second' };
+  const [account = ''] = text.split(':');
+  return { account, half: text.endsWith(halfSigns.first) ? 'first' : 'second' };
 }
 
 type ReportRows = ReplyOf<typeof attendanceService, 'staffReport'>['rows'];
@@ -121,7 +121,11 @@ export const subjectAttendanceService = service(
       leaves: `lvList: ${leaveRow}`,
       sessions: `curSes: ${sessionRow}`,
     }),
-    saveSubjectSheet: sets('updateOvAttendanceC', 'staff', `${studentLists} ${nameLists} subject:subject subjectName`),
+    saveSubjectSheet: sets(
+      'updateOvAttendanceC',
+      'staff',
+      `${studentLists} ${nameLists} date className ${sheetParams} subject:subject subjectName`,
+    ),
   },
   { onlyFor: orgTypes.coaching },
 );

@@ -27,7 +27,7 @@ export const enquiryService = service('dwrCoachingOVService', {
     'addEnquiry',
     `class:class $bid name phones mail address note:text100 level:${levelKind} reminder $eovid source:${sourceKind} $otype`,
   ),
-  /** `classId` can be `allClasses`. `other` is the alternate phone number. */
+  /** `classId` can be `allClasses` (`classes.ts`). `other` is the alternate phone number. */
   enquiries: reads('getEnq', 'enquiries', '$bid classId $otype', {
     enquiries: `schRes: id name phone address state:open-O|closed-C level:${levelKind} reminder source:${sourceKind} other?`,
   }),

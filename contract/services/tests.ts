@@ -59,6 +59,7 @@ export interface BatchTest extends Test {
   isMaster: boolean;
   master: number | null;
 }
+/** The id of the master really travels as "chapId", though it isn't a chapter's. */
 export const batchTestFields: WireNames<BatchTest> = { ...testFields, isMaster: 'isMaster:yes', master: 'chapId' };
 /** The number of the chosen option, from 1, by the `id` of the question: `{ 12: 3 }`. */
 export type Choices = Record<string, number>;
@@ -117,6 +118,7 @@ export interface Taker {
    */
   late: string | null;
 }
+/** A student's name really travels as "ques", like the text of a question. */
 const takerFields: WireNames<Taker> = { name: 'ques', choices: 'usrMap', account: 'ovid' };
 
 /** The letters by which calls say whether a test belongs to a subject or a chapter. The server doesn't need them. */

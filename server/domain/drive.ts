@@ -34,7 +34,7 @@ const classesSql = `
   where d.folder = ?`;
 const folderSql = `
   select f.id, f.branch, f.parent, f.name, f.owner,
-    (select count(*) from drive_file where folder = f.id) "fileCount",
+    (select count(*) from drive_file where folder = f.id) fileCount,
     case f.access when 'A' then 'everybody' when 'T' then 'staff' when 'S' then 'classes' else 'owner' end access
   from drive_folder f`;
 
@@ -88,7 +88,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     folder.id,
   );
   const files = store.all<{ file: string; name: string; size: number; isOwn: number }>(
-    `select d.file, d.name, d.size, coalesce(upload.account, 0) = ? "isOwn"
+    `select d.file, d.name, d.size, coalesce(upload.account, 0) = ? isOwn
      from drive_file d left join file upload on upload.id = d.file where d.folder = ? order by d.id`,
     caller.account,
     folder.id,

@@ -21,7 +21,7 @@ interface Video {
   /** The video's id at the public video site. */
   video: string;
   title: string;
-  /** 1 if the app shows the video to all for whom its category is. */
+  /** 1 if it was published in the app. */
   published: number;
   /** 1 if the institute's website shows the video. */
   website: number;
@@ -52,7 +52,7 @@ const isVideoSeenSql = `(v.published = 1 or :manager = 1
  */
 export const categoriesOf = (caller: Caller) =>
   store.all<Category & { videos: number; lastWatched: number | null }>(
-    `select c.*, w.video "lastWatched",
+    `select c.*, w.video lastWatched,
        (select count(*) from library_video v where v.category = c.id and ${isVideoSeenSql}) videos
      from video_category c left join watched_video w on w.category = c.id and w.account = :account
      where ${isCategorySeenSql} order by c.id`,

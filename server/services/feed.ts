@@ -17,7 +17,10 @@ import { notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** The caller's attendance with its first and last day. A student of a coaching institute has one for each subject. */
+/**
+ * The caller's attendance with its first and last day. For students of a coaching institute, the text has the attendance
+ * of each subject.
+ */
 function attendanceOf(caller: Caller, session: AcademicSession | undefined) {
   if (caller.student && caller.type === orgTypes.coaching)
     return { attendance: lessonsText(lessonAttendanceOf(caller)), ...monthsOfLessons() };

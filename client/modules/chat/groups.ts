@@ -87,6 +87,6 @@ export const groupScreen: Screen = {
   cssClass: 'groups',
   staysBeside: true,
   // Explains the short labels on the cards, such as "HW".
-  purpose: () => legend(state.groups),
+  subtitle: () => legend(state.groups),
   view,
 };

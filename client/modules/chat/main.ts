@@ -27,6 +27,7 @@ startPage({
   errorsAt: 'both',
 });
 
+// `startPage` comes first: it sets the name under which statements that fail are reported.
 const ready = prepareChat();
 void ready.then(() => {
   void loadOutbox();

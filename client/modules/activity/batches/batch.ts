@@ -54,11 +54,11 @@ export function addBatch(course: Class) {
     formScreen({
       title: `Add Batch - ${course.name}`,
       form: newBatch,
-      async save(entered) {
+      async save(entered, written) {
         // To add a batch, the call takes the id of the course.
         const batch = { ...toBatch(entered), id: Number(course.id), change: 'add', changed: '' };
         // `saveBatch` can also change a batch. "adds" makes sure that a batch which is sent twice is added once.
-        const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
+        const call = server.saveBatch(batch, { ...written, effect: 'adds' });
         const saved = await ask(call, { successText: texts.added });
         if (saved) void refreshInstitute();
         return saved;

@@ -92,7 +92,7 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
   go({
     title,
     cssClass: 'choosing',
-    purpose,
+    subtitle: purpose,
     async refresh() {
       // Only figures change often. A list of names is loaded again while it is empty: the person may add a class.
       if (list !== 'names' || !classes.rows.length) await classes.refresh();

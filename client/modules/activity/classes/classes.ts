@@ -118,7 +118,7 @@ async function openNames(
 ) {
   if (!(await names.load(read))) return;
   if (isSchool) {
-    go({ title: schoolClass.name, purpose, hidesMenu: true, view: names.view });
+    go({ title: schoolClass.name, subtitle: purpose, hidesMenu: true, view: names.view });
     return;
   }
   const view = () => html`<h2 class="section">${schoolClass.name}</h2>${names.view()}`;

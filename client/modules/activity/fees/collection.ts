@@ -34,7 +34,7 @@ async function showBalances(place: Place) {
   };
   go({
     title: placeName(place),
-    purpose: 'Who pays, and what each owes',
+    subtitle: 'Who pays, and what each owes',
     cssClass: 'fees',
     /** A student may have paid since the list was loaded. */
     refresh: () => students.refresh(),

@@ -55,7 +55,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
   form.openDraft(`transaction ${student.key}`);
   const adding = formScreen({
     title: 'Add Transaction',
-    purpose: 'Debit is charged, Credit is taken off',
+    subtitle: 'Debit is charged, Credit is taken off',
     form,
     closesAfterSave: true,
     save({ component, amount, type, note, day }) {

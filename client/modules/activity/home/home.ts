@@ -157,7 +157,7 @@ export const home: Screen = {
   title,
   cssClass: 'home erp',
   heading,
-  purpose: isStudent ? nameAndClass : branchIfSeveral(),
+  subtitle: isStudent ? nameAndClass : branchIfSeveral(),
   // The home of a coaching student has no "Refresh" button.
   corner: () => (isStudent && !isSchool ? undefined : refreshButton),
   /** Other screens can have changed the figures, which only the home of staff shows. */

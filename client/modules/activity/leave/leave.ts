@@ -58,7 +58,7 @@ const form = createForm([
 form.openDraft('leave');
 const ownScreen = formScreen({
   title: 'Leave Application',
-  purpose: nameAndClass,
+  subtitle: nameAndClass,
   form,
   buttonLabel: 'Apply',
   keepsDraft: true,

@@ -37,7 +37,7 @@ export function writeSms(draft: string, recipients: readonly Recipient[]) {
   go(
     formScreen({
       title: 'Send SMS',
-      purpose: recipientsText(recipients),
+      subtitle: recipientsText(recipients),
       form,
       buttonLabel: 'Send',
       keepsDraft: true,

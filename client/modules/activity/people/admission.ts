@@ -77,7 +77,7 @@ export async function admitTo(place: Place) {
   go(
     formScreen({
       title: placeName(place),
-      purpose: 'New student',
+      subtitle: 'New student',
       unsavedName: `New student in ${placeName(place)}`,
       form,
       closesAfterSave: true,

@@ -106,7 +106,7 @@ export async function choosePlace(
   const screen: Screen = {
     title,
     cssClass: 'choosing',
-    purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
+    subtitle: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     refresh: () => refreshPlaces(list),
     view() {
       const offered = places.all.filter(({ earlier }) => withLastYear || !earlier);

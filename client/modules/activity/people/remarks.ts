@@ -24,7 +24,7 @@ export async function showRemarks(student: Pick<Student, 'key' | 'name'>) {
   go(
     formScreen({
       title: 'Remarks',
-      purpose: student.name,
+      subtitle: student.name,
       form,
       save: ({ text }) => ask(server.addRemark({ student: student.key, text }, form), { successText: texts.saved }),
       belowFields: () =>

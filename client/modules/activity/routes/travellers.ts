@@ -26,7 +26,7 @@ function writeMessage(route: string, recipients: readonly Traveller[]) {
   go(
     formScreen({
       title: 'SMS',
-      purpose: recipientsText(recipients),
+      subtitle: recipientsText(recipients),
       form,
       buttonLabel: 'Send',
       belowFields: () =>

@@ -150,7 +150,7 @@ export function showNextClass() {
     title: 'Promote Students',
     cssClass: 'next-class',
     hidesMenu: true,
-    purpose: () =>
+    subtitle: () =>
       choice.fromSession && !sessionsAfter(choice.fromSession).length
         ? 'No session follows this one yet: add it first'
         : undefined,

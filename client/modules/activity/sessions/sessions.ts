@@ -138,7 +138,8 @@ const sessionRow = (session: Session) => {
 };
 const screen: Screen = {
   title: 'Session',
-  purpose: () => (sessions.rows.length ? 'Emp and Stu: staff and students see it beside the one that runs' : undefined),
+  subtitle: () =>
+    sessions.rows.length ? 'Emp and Stu: staff and students see it beside the one that runs' : undefined,
   actions: () => [{ label: 'Add', icon: 'plus', run: () => editSession() }],
   view: () =>
     sessions.view(sessionRow, {

@@ -141,7 +141,7 @@ function createStudentSheet(group: Group, { marksLate, save, ...options }: Sheet
     screenSettings: {
       hidesMenu: true,
       needsWholeWidth: true,
-      purpose: () =>
+      subtitle: () =>
         sheet.state.rows?.length ? `Tap A/P for who is absent${marksLate ? ', L for who is late' : ''}` : undefined,
       actions: () => [{ label: 'Save', run: saveRows }],
       mayLeave: today.mayLeave,

@@ -31,7 +31,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     name: `marks ${exam.id} ${placeId}`,
     title: exam.name,
     unsavedName: `Marks of ${name}`,
-    purpose(subject) {
+    subtitle(subject) {
       if (!subject) return `Choose a subject to mark ${name}`;
       return subject.graded ? name : `${name}, out of ${maximumOf(subject)}`;
     },

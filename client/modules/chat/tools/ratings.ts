@@ -29,7 +29,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
     name: `ratings ${cycle.id} ${placeId} ${joinedAreas}`,
     title: cycle.name,
     unsavedName: `Ratings of ${name}`,
-    purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
+    subtitle: subject => (subject ? name : `Choose a subject to rate ${name}`),
     subjects,
     students,
     // Until the school has chosen the four areas, their columns have no names.

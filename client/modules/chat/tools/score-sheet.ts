@@ -25,7 +25,7 @@ interface Sheet<S extends Subject> {
   /** Names the scores when the person leaves without saving them: "Marks of 7 B". */
   unsavedName: string;
   /** The line that explains the sheet: "7 B, out of 50". */
-  purpose(subject: S | undefined): string;
+  subtitle(subject: S | undefined): string;
   subjects: readonly S[];
   students: readonly { id: string; name: string }[];
   /** The headings of the columns for scores: one for marks, and one for each area of ratings. */
@@ -162,7 +162,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const screen: Screen = {
     title,
     unsavedName: sheet.unsavedName,
-    purpose: () => sheet.purpose(state.subject),
+    subtitle: () => sheet.subtitle(state.subject),
     hidesMenu: true,
     needsWholeWidth: true,
     // The open keypad covers the bottom of the screen, so "Save" stands in the heading.

@@ -147,7 +147,7 @@ function createScreen(group: Group) {
     title: `Att (${group.name})`,
     hidesMenu: true,
     needsWholeWidth: true,
-    purpose: () => (state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined),
+    subtitle: () => (state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined),
     // The reports hide today's boxes, so there is nothing to save.
     actions: () => (state.tab === 'Take Attendance' ? [{ label: 'Save', run: save }] : []),
     mayLeave: today.mayLeave,

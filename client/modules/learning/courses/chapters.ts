@@ -176,7 +176,7 @@ export async function openSubject(subject: Subject) {
   go(
     {
       title: isStudent ? titleOf(subject) : 'Chapter',
-      purpose: isStudent ? undefined : subject.name,
+      subtitle: isStudent ? undefined : subject.name,
       hidesMenu: !isStudent,
       view: () =>
         html`<div class="coloured" style=${colourStyle(subject.colour)}>${tabs.view({

@@ -119,7 +119,7 @@ function writeMessage({ key, id }: ExamRow, { isDraft, reload }: ExamList) {
   go(
     formScreen({
       title: 'Notify',
-      purpose: () => (publishes ? 'Publishes the exam and tells its students' : 'Tells the students of the exam'),
+      subtitle: () => (publishes ? 'Publishes the exam and tells its students' : 'Tells the students of the exam'),
       form: messageForm,
       keepsDraft: true,
       async save({ text }) {

@@ -142,7 +142,7 @@ function noExamsText() {
 const openNewExam = () => addExam(reload, showDraftsOfMonth, showPaper);
 const list: Screen = {
   title: 'Assessment',
-  purpose: publisherHint,
+  subtitle: publisherHint,
   cssClass: 'exams',
   actions: () => (state.mayWrite ? [{ label: 'Add Assessment', icon: 'plus', run: openNewExam }] : []),
   view: () => html`
