@@ -99,6 +99,11 @@ test('marks become sums, percentages and grades', () => {
   );
 });
 
+test('nobody has more marks than the maximum', () => {
+  // The exam has 80 theory marks and 20 practical ones.
+  assert.equal(read(exam([{ name: 'English', mark: '90' }])).rows[0]?.[1], '90/100');
+});
+
 test('a student without any marks has no total, grade or remark either', () => {
   const none = read(
     exam([

@@ -127,8 +127,10 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
   if (isMissing(mark)) return { ...unmarked, Highest: best };
   const specialMaximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? exam.practicalMaximum : undefined);
   // In all other subjects the mark is shown out of the exam's theory marks, but graded out of theory and practical marks
-  // together.
-  const marks = `${isOwn ? Number(mark) : mark}/${specialMaximum ?? theoryMaximum}`;
+  // together. Teachers can also enter more than the theory marks: such a mark is shown out of both, since nobody has 90
+  // of 80.
+  const usualMaximum = Number(mark) > theoryMaximum ? exam.maximum : theoryMaximum;
+  const marks = `${isOwn ? Number(mark) : mark}/${specialMaximum ?? usualMaximum}`;
   if (allGetA) return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
   const grade = gradeOf(mark, specialMaximum ?? exam.maximum, bands);
   if (!grade) return { Marks: marks };
