@@ -54,10 +54,13 @@ const pricesIn = ({ 'class prices': prices }: Institute): Given[] =>
   prices.flatMap(price =>
     [...price['new students'], ...price['every year']].map(({ name }) => ({ name, classes: price.classes })),
   );
+const hasStudents = ({ id }: NamedRow) => !!store.one('select 1 from enrolment where class = ? limit 1', id);
 export function savePrices(institute: Institute, { headBranch, report, lastFile }: InstituteInWork) {
   const given = pricesIn(institute);
   const givenBefore = lastFile && pricesIn(lastFile);
-  for (const schoolClass of classesToSet(headBranch)) {
+  const classes = classesToSet(headBranch);
+  const linesBefore = report.length;
+  for (const schoolClass of classes) {
     const pricesOfClass = institute['class prices'].filter(({ classes }) => includesClass(classes, schoolClass));
     const wanted = pricesOfClass.flatMap(price =>
       (['new students', 'every year'] as const).flatMap(kind =>
@@ -75,6 +78,9 @@ export function savePrices(institute: Institute, { headBranch, report, lastFile 
       report,
     );
   }
+  // Without this sentence the office would wait for fees that nobody was charged.
+  if (report.length > linesBefore && classes.some(hasStudents))
+    report.push('Students pay these prices when they join a class. Others can be charged with "Add Transaction".');
 }
 
 /** Finds a subject in which a student has more marks in the exam than the file's maximum. */

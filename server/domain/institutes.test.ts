@@ -63,7 +63,12 @@ test('an unchanged file changes nothing, and a changed one only what is differen
   // Several classes have the price. Without their names, the sentences about it are the same.
   assert.deepEqual(
     new Set(report.map(line => line.replace(/for \d+ /, ''))),
-    new Set(['Main has 500 more SMS.', 'Changed the price Annual Fee.', 'Changed the grade A1.']),
+    new Set([
+      'Main has 500 more SMS.',
+      'Changed the price Annual Fee.',
+      'Students pay these prices when they join a class. Others can be charged with "Add Transaction".',
+      'Changed the grade A1.',
+    ]),
   );
   assert.deepEqual(applyInstitute(changed), []);
   // An exam that the file doesn't name any more stays if students have marks in it.
