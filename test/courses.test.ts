@@ -1,4 +1,5 @@
 import { courseService } from '../contract/services/courses.ts';
+import { importService } from '../contract/services/imports.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
 
@@ -344,4 +345,29 @@ test('a chapter whose name is corrected after a lost reply is added once, and a 
   const fieldBox = (await newChapter.boundingBox())!;
   expect(lastBox.y + lastBox.height).toBeLessThanOrEqual(fieldBox.y);
   await ravi.screenshot('chapter');
+});
+
+test('content that is synced again after a lost reply has what the head branch changed in between', async ({
+  phone,
+}) => {
+  const asha = await phone(people.asha);
+  const leela = await phone(people.leela);
+  const imports = leela.service(importService);
+  const [schoolClass] = (await imports.headContentClasses()).classes;
+  const [subject] = (await imports.headContents({ schoolClass: schoolClass!.key })).subjects;
+  await imports.takeContents({ subjects: [subject!.key], ownClass: schoolClass!.ownClass });
+
+  const learning = await leela.go('Learn');
+  await learning.getByRole('tab', { name: 'More' }).click();
+  await learning.getByRole('button', { name: 'Import' }).click();
+  const sync = learning.getByRole('button', { name: /^Sync Content/ });
+  await leela.saveAndLoseReply(callsOf(importService, 'syncContents'), () => sync.click());
+  const head = asha.service(courseService);
+  const [chapter] = (await head.chapters({ subject: subject!.key })).chapters;
+  await head.renameChapter({ name: 'Stories of the sea', chapter: chapter!.key });
+  await sync.click();
+  await expect(leela.page.getByText('Synced Successfully')).toBeVisible();
+  const branch = leela.service(courseService);
+  const copy = (await branch.subjects()).subjects.find(({ name }) => name === subject!.name)!;
+  expect((await branch.chapters({ subject: copy.key })).chapters[0]!.name).toBe('Stories of the sea');
 });

@@ -119,6 +119,8 @@ export const people = {
   lena: { number: '9000000010', account: 'Lena Voss' },
   /** A member of Greenfield's staff who may post and chat, but has no rights in the office. */
   isha: { number: '9000000011', account: 'Isha Nair' },
+  /** Administrator of Lakeside, another branch of the school. */
+  leela: { number: '9000000012', account: /Leela/ },
   /** Looks after the school's buses. */
   mohan: { number: '9000000014', account: 'Mohan Lal' },
   /** Administrator of a school that has nothing yet. */

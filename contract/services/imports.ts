@@ -2,7 +2,7 @@
  * How a branch copies courses from the head branch, and says which course teaches which subject of a class's timetable.
  * A course is a subject of the learning page.
  */
-import { does, reads, service, sets } from '../service.ts';
+import { ensures, reads, service, sets } from '../service.ts';
 
 export const importService = service('dwrElearningService', {
   /** The classes for which the head branch has courses. */
@@ -12,9 +12,9 @@ export const importService = service('dwrElearningService', {
     subjects: 'schRes: id name taken:yes? key=xd',
   }),
   /** Copies courses without their content. */
-  takeSubjects: does('imprtSubAthr', 'admin', '$oid subjects:headSubject[] $eovid $otype'),
+  takeSubjects: ensures('imprtSubAthr', 'admin', '$oid subjects:headSubject[] $eovid $otype'),
   /** The head branch's authors of a copied course become authors of the copy too, if they also work in this branch. */
-  syncAuthors: does('syncAuthors', 'admin', '$bid $eovid $otype'),
+  syncAuthors: ensures('syncAuthors', 'admin', '$bid $eovid $otype'),
 
   /** The classes that have a subject which none of the branch's courses teaches. */
   unlinkedClasses: reads('getPndLinkClass', 'admin', '$oid $otype', { classes: 'schRes: id name key=xd' }),
@@ -39,7 +39,7 @@ export const importService = service('dwrElearningService', {
     subjects: 'schRes: id name taken:yes? key=xd',
   }),
   /** Copies courses with their chapters, topics and material. */
-  takeContents: does('imprtDta', 'admin', 'subjects:headSubject[] $oid $bid $hbid ownClass:class $eovid $otype'),
+  takeContents: ensures('imprtDta', 'admin', 'subjects:headSubject[] $oid $bid $hbid ownClass:class $eovid $otype'),
   /** Updates the content that this branch has copied before. */
-  syncContents: does('syncDta', 'admin', '$oid $bid $hbid $eovid $otype'),
+  syncContents: ensures('syncDta', 'admin', '$oid $bid $hbid $eovid $otype'),
 });
