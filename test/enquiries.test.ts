@@ -67,8 +67,13 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await home.getByRole('button', { name: 'Yes' }).click();
   await expect(home.getByRole('dialog')).toContainText('Leave without saving ?');
   await home.getByRole('button', { name: 'No' }).click();
-  await home.getByRole('button', { name: 'Send remark' }).click();
+  // The reply to this remark is lost, and other words are refused then. The list has the remark as it was written first.
+  const sendRemark = () => home.getByRole('button', { name: 'Send remark' }).click();
+  await asha.saveAndLoseReply(callsOf(enquiryService, 'addRemark'), sendRemark);
+  await home.getByLabel('Add Remark').fill('Has found another place');
+  await sendRemark();
   await expect(home.getByRole('list', { name: 'Remarks' })).toContainText('Has found a place');
+  await home.getByLabel('Add Remark').fill('');
   await close.click();
   await home.getByRole('button', { name: 'Yes' }).click();
   await expect(rita).toHaveCount(0);

@@ -1,6 +1,7 @@
 /** The enquiries about a class: whom to call and when, what was said, and closing an enquiry. */
 import './enquiries.css';
 import { html } from 'lit-html';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { text } from '../../../../contract/rules.ts';
 import { type Enquiry, enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -10,7 +11,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { texts } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, closeScreen, go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
@@ -83,11 +84,21 @@ function createRemarks(
   const state = store({ remarks: storedRemarks });
   const form = createForm([{ name: 'text', label: 'Add Remark', rule: text(1, 50), placeholder: 'Add Remark' }]);
   form.openDraft(`remark on enquiry ${id}`);
+  /**
+   * Called when the remark was saved before, with other words, and only the reply was lost. The list doesn't have it yet,
+   * and the person is told to look there.
+   */
+  async function showSaved({ reason }: Record<string, unknown>) {
+    say(String(reason));
+    const reply = await ask(server.remarks({ enquiry: id }));
+    if (reply) state.remarks = reply.remarks;
+  }
   async function add() {
     if (!form.isValid()) return;
     const { text } = form.read();
     const call = server.addRemark({ enquiry: id, text }, form);
-    if (!(await ask(call, { successText: 'Remark Added Successfully' }))) return;
+    const onErrorCode = { [commonCodes.withReason]: showSaved };
+    if (!(await ask(call, { successText: 'Remark Added Successfully', onErrorCode }))) return;
     form.reset({ text });
     // A remark without a day is shown with "Now".
     state.remarks = [...state.remarks, { text, day: '' }];
