@@ -2,7 +2,7 @@ import { dayLength } from '../contract/dates.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { callsOf, expect, type Person, people, setClockToYearEnd, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, type Person, people, setClockToYearEnd, test } from './fixture.ts';
 
 /** The path of the home, the page that "Erp" opens. */
 const homePath = '/notification/';
@@ -295,6 +295,11 @@ test('a coaching institute reads its timetable, adds a branch, and takes a notic
   await omar.setClocks(Date.now() + dayLength);
   await omar.lookAgainAt(homePath);
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/2\s*Batch.*Enquiry\s*0\s*Earning/s);
+  // The next night a form for bookings stays open. What is booked in the morning gets the date of the new day.
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Finance' }).click();
+  await omar.setClocks(Date.now() + 2 * dayLength);
+  await omar.lookAgainAt(homePath);
+  await expect(home.getByLabel('Date')).toHaveValue(dayFrom(2));
 });
 
 test('a poll can be submitted as soon as every question has an answer', async ({ phone }) => {

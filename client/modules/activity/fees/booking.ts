@@ -16,7 +16,7 @@ import { go } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
 import { type Batch, createBalance, type StudentWithBalance } from './balance.ts';
 import { payerCard } from './payer.ts';
-import { moneyDay, sumProblem, wayOfPaying } from './way-of-paying.ts';
+import { moneyDay, renewDay, sumProblem, wayOfPaying } from './way-of-paying.ts';
 
 const server = serviceOf(accountService);
 
@@ -108,7 +108,10 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
   const payer = { name, placeLabel: batch.name };
   go({
     ...entryScreen,
-    refresh: balance.readBalance,
+    refresh() {
+      renewDay(form);
+      return balance.readBalance();
+    },
     view: () => html`${payerCard(payer, { label: 'Balance', figure: balance.state.current })}${entryScreen.view()}`,
   });
 }

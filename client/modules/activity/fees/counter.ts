@@ -20,7 +20,7 @@ import { optionsOf } from '../../../kit/select.ts';
 import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
 import { addTransaction } from './transaction.ts';
-import { moneyDay } from './way-of-paying.ts';
+import { moneyDay, renewDay } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
@@ -215,6 +215,7 @@ export async function receiveFee(student: Student) {
   const proposedPayment = () => ({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
   const fillProposedPayment = () => form.fill(proposedPayment());
   async function refreshBill() {
+    renewDay(form);
     const payableBefore = bill.payable();
     if ((await bill.read()) && bill.payable() !== payableBefore) fillProposedPayment();
   }

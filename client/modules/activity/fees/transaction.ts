@@ -13,7 +13,7 @@ import { go } from '../../../kit/screens.ts';
 import { optionsFromLabels, optionsOf } from '../../../kit/select.ts';
 import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
-import { moneyDay, sumProblem } from './way-of-paying.ts';
+import { moneyDay, renewDay, sumProblem } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
@@ -90,5 +90,5 @@ export async function addTransaction(student: Student, balance: string, type: Ch
       });
     },
   });
-  go({ ...adding, view: () => html`${payerCard(student)}${adding.view()}` });
+  go({ ...adding, refresh: () => renewDay(form), view: () => html`${payerCard(student)}${adding.view()}` });
 }

@@ -30,5 +30,19 @@ export const moneyDay = {
   check: day => moneyDayProblem(day, firstDay(), schoolDay()),
 } as const satisfies Field;
 
+interface FormWithDay {
+  values: { day?: string };
+  changed(): string;
+  fill(values: { day: string }): void;
+}
+/**
+ * Called when a screen reads its records again. A form that was left open overnight gets the new date: otherwise the
+ * first money of the morning would be booked for the day before. A date that somebody has chosen stays.
+ */
+export function renewDay(form: FormWithDay) {
+  const isChosen = form.changed().split(',').includes('day');
+  if (form.values.day && !isChosen) form.fill({ day: schoolDay() });
+}
+
 /** Refuses an amount of 0. */
 export const sumProblem = (typed: string) => (Number(typed) > 0 ? undefined : 'Amount must be greater than zero');

@@ -12,7 +12,7 @@ import { keypad, quickTexts } from '../../../kit/keypad.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { moneyDay, sumProblem, wayOfPaying } from '../fees/way-of-paying.ts';
+import { moneyDay, renewDay, sumProblem, wayOfPaying } from '../fees/way-of-paying.ts';
 import { type BookingType, bookingTypes, nameOfType, typeNames } from './ledger.ts';
 
 const server = serviceOf(ledgerService);
@@ -66,6 +66,9 @@ function openTab(type: BookingType) {
 const finance: Screen = {
   ...tabs.earning.screen,
   actions: () => currentScreen().actions!(),
+  refresh() {
+    for (const { form } of Object.values(tabs)) renewDay(form);
+  },
   view: () => html`${tabBar(bookingTypes, state.type, openTab, nameOfType)}${currentScreen().view()}`,
 };
 export function addBooking() {
