@@ -56,7 +56,7 @@ await Promise.all([
     ],
   }),
   ...moduleFolders.map(folder => buildModule(browser, appFolder, pagesIn(folder))),
-  // The chat loads these two scripts from the folder of the worksheets to know which worksheets there are.
+  // The chat loads these two scripts from "tandrel", the folder of the worksheets, to know which worksheets there are.
   build({
     ...browser,
     outdir: `${appFolder}/tandrel/js`,

@@ -354,6 +354,8 @@ test('texts and documents open in the page, and a file that could contain script
     const file = (name: string, text: string) => ({ name, mimeType: '', buffer: Buffer.from(text) });
     await (await choosing).setFiles([
       file('Rules.txt', '<b>No running</b> – ever'),
+      // An editor can begin a text with the mark "\ufeff", also when nothing follows.
+      file('Blank.txt', '\ufeff'),
       file('Plan.docx', 'the plan'),
       file('Trick.html', '<script>parent.tricked = true</script>'),
     ]);
@@ -370,6 +372,9 @@ test('texts and documents open in the page, and a file that could contain script
     await page.keyboard.press('Escape');
     await expect(text).toBeHidden();
     await expect(sent('Rules.txt')).toBeVisible();
+    await sent('Blank.txt').click();
+    await expect(page.getByRole('dialog', { name: 'Blank.txt' }).locator('pre')).toHaveText('');
+    await page.keyboard.press('Escape');
 
     await sent('Plan.docx').click();
     await expect(page.frameLocator('#docIframe').getByText('Viewed: the plan')).toBeVisible();

@@ -90,7 +90,7 @@ export function createReading<Value>() {
     },
     view(draw: (value: Value) => TemplateResult) {
       refreshIfOld();
-      if (state.value) return draw(state.value);
+      if (state.value !== undefined) return draw(state.value);
       return state.failed ? notLoaded(refresh) : blankRows('Loading ...');
     },
   };

@@ -28,8 +28,8 @@ export function createRenaming<Row extends Named>({ rowKind, rule, save }: Renam
     const name = typedNames[row.id]!.trim();
     problems[row.id] = checkRule(name, rule);
     if (problems[row.id]) return;
-    if (name !== row.name && !(await save(row, name))) return;
-    typedNames[row.id] = undefined;
+    const isSaved = name === row.name || (await save(row, name));
+    if (isSaved) typedNames[row.id] = undefined;
   }
 
   return {

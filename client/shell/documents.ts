@@ -112,13 +112,12 @@ export async function showFile(file: Blob, name: string, id = '') {
   const viewer = kind === 'none' ? await viewerAddressOf(name, id) : undefined;
   if (opening !== lastOpening) return releaseLater(local);
   if (viewer) {
-    openLayer({ name, local, id });
-    showViewer(viewer);
+    showViewer(viewer, { name, local, id });
     return;
   }
   // No text has a zero character, so such a file is something else in spite of its name.
   const canBeShown = kind !== 'none' && !text.includes('\0');
-  if (canBeShown) openLayer({ name, local, id, kind, content: text || local });
+  if (canBeShown) openLayer({ name, local, id, kind, content: kind === 'text' ? text : local });
   else download(name, local);
 }
 /** Called when the browser can't play a file. An online viewer may be able to. */
@@ -133,10 +132,10 @@ async function showUnplayable() {
 const viewerFrame = () => document.getElementById('docIframe') as HTMLIFrameElement | null;
 /**
  * Shows the page of an online viewer. A busy viewer may send nothing, so until its page has loaded, it is loaded again
- * after pauses of 3, 6, 12 and more seconds.
+ * after pauses of 3, 6, 12 and more seconds. Without `file`, the page belongs to the file that is open already.
  */
-function showViewer(address: string) {
-  openLayer({ kind: 'viewer', content: address, loading: true });
+function showViewer(address: string, file?: { name: string; local: string; id: string }) {
+  openLayer({ ...file, kind: 'viewer', content: address, loading: true });
   const reloadAfter = (pause: number) => {
     retryTimer = setTimeout(() => {
       viewerFrame()?.contentWindow?.location.replace(address);
@@ -148,9 +147,7 @@ function showViewer(address: string) {
 /** Called by other pages. Only the flag "2", which shows a web address, asks for something that this app has. */
 export function showLMSOvly(flag: string, address: string) {
   if (flag !== '2' || !/^https?:/.test(address)) return;
-  // The layer may still have the name and the download of a file that was open before.
-  openLayer({ name: '', local: '', id: '' });
-  showViewer(address);
+  showViewer(address, { name: '', local: '', id: '' });
 }
 function endLoading() {
   clearTimeout(retryTimer);

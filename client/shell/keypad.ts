@@ -26,7 +26,7 @@ export function keypad({ label, value, length, prefix, hidesDigits, lastSentCode
   /** A code has a box for each digit. More than four boxes don't fit on a phone. */
   const hasBoxes = length <= 4;
   const write = (text: string) => {
-    // The first digit after a code that was sent begins a new code.
+    // The first digit after a code that was sent begins a new code. `text` then has the old code and this digit.
     const beginsNewCode = value === lastSentCode && text.length > length;
     const entered = beginsNewCode ? text.replace(value, '') : text;
     // A mobile number that was pasted may begin with the country code.

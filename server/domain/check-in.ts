@@ -93,10 +93,12 @@ export function checkInOrOut(caller: Caller, session: AcademicSession, rules: Ch
   const isRecorded = recordTime(caller, direction);
   const times = ownTimes(caller);
   if (!times) return undefined;
-  const register = sessionRegister(session);
-  const { account, name, phone } = caller;
-  const letterBefore = letterToday(register, register.read(account)) || notTaken;
-  const letter = letterAfter(letterBefore, times, rules, direction);
-  if (isRecorded && letter) markToday(register, { id: account, name: name || phone }, letter);
+  if (isRecorded) {
+    const register = sessionRegister(session);
+    const { account, name, phone } = caller;
+    const letterBefore = letterToday(register, register.read(account)) || notTaken;
+    const letter = letterAfter(letterBefore, times, rules, direction);
+    if (letter) markToday(register, { id: account, name: name || phone }, letter);
+  }
   return direction === 'in' ? times.came : times.left;
 }

@@ -71,19 +71,20 @@ function keepVersion(
   { answer, files }: Omit<AnswerParts, 'review'>,
   time: number,
 ) {
-  const isReplaced =
-    !hasOptions(question) &&
-    store.run(
-      `update exam_version set answer = ?, time = ? where time > ? and files = ?
-         and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
-      answer,
-      time,
-      time - longestPause,
-      files,
-      id,
-      question.id,
-    );
-  if (!isReplaced) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
+  // Every chosen option is kept, however soon the student chooses another.
+  const replacedRows = hasOptions(question)
+    ? 0
+    : store.run(
+        `update exam_version set answer = ?, time = ? where time > ? and files = ?
+           and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
+        answer,
+        time,
+        time - longestPause,
+        files,
+        id,
+        question.id,
+      );
+  if (!replacedRows) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
 /** The ids of all photos that the student has ever added to an answer. */
 function photosOfVersions(sheet: Sheet, question: ExamQuestion) {
@@ -163,7 +164,7 @@ export function keepAnswer(
   // Marking a question to look at it again doesn't change the answer itself.
   const hasNewAnswer = answer !== stored.answer || files !== stored.files;
   if (hasNewAnswer) changes.arrived = arrived;
-  store.upsert('exam_answer', { sheet: sheet.id, question: question.id }, { ...changes });
+  store.upsert('exam_answer', { sheet: sheet.id, question: question.id }, changes);
   if (hasNewAnswer) keepVersion(sheet, question, { answer, files }, Math.max(time, filesTime));
   store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
 }
@@ -189,7 +190,7 @@ export function saveAnswer(
   keepAnswer(sheet, question, entered, times);
   return undefined;
 }
-export const versionsOf = (sheet: Sheet | undefined, question: string) =>
+export const versionsOf = (sheet: Sheet | undefined, question: number) =>
   store.all<{ answer: string; files: string; time: number }>(
     'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
     sheet?.id,

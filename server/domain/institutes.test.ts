@@ -60,7 +60,7 @@ test('an unchanged file changes nothing, and a changed one only what is differen
   const smsBefore = smsLeft();
   const report = applyInstitute(changed);
   assert.equal(smsLeft(), smsBefore + 500);
-  // Several classes have the price. Without their names, the sentences about it are the same.
+  // Each class with the price has a sentence of its own, such as "Changed for 7 the price Annual Fee."
   assert.deepEqual(
     new Set(report.map(line => line.replace(/for \d+ /, ''))),
     new Set([
@@ -77,7 +77,8 @@ test('an unchanged file changes nothing, and a changed one only what is differen
   );
   applyInstitute(changed);
   // The next file has fewer SMS and leaves out a branch, which stays.
-  const fewer = changed.replace('bought: 1500', 'bought: 100').replace(/ {2}Lakeside:[^#]*\d{10}\n/, '');
+  const lakeside = '  Lakeside:\n    administrators:\n      Leela Menon: 9000000012\n';
+  const fewer = changed.replace('bought: 1500', 'bought: 100').replace(lakeside, '');
   assert.deepEqual(applyInstitute(fewer), [
     'The branch Lakeside is not in the file any more. It stays as it is, with its administrators.',
     'Main has 1400 fewer SMS.',
@@ -238,6 +239,7 @@ term exams:
 test('folders and polls stay as the office has them when the file gets others', () => {
   const folders = () =>
     store.all<{ name: string }>('select name from drive_folder where branch = 1 and parent is null order by id');
+  // The office renames a folder, and the class that the poll is for.
   store.run("update drive_folder set name = 'Teachers' where name = 'Staff room'");
   store.run("update class set name = 'V' where name = '5' and branch = 1");
   const openPolls = () => store.all('select id from poll where open = 1 order by id');
@@ -251,7 +253,7 @@ test('folders and polls stay as the office has them when the file gets others', 
   assert.deepEqual(folders(), [...before.folders, { name: 'Plans' }]);
   assert.deepEqual(openPolls(), before.polls);
   assert.ok(report.includes('The folder Staff room of Main was renamed in the app or made private there.'));
-  // Without the poll in the file, it is closed under the new name of its class too.
+  // A poll that the file leaves out is closed, although its class has another name now.
   applyInstitute(greenfield.replace(/polls:[\s\S]*/, ''));
   assert.deepEqual(openPolls(), []);
   store.run("update drive_folder set name = 'Staff room' where name = 'Teachers'");
@@ -469,6 +471,7 @@ late marks: no
     return faults('term exams:', `grades:\n${lines.join('')}term exams:`);
   };
   assert.match(grades([0, 50], [50, 100]), /^Line 15: The grades G0 and G1 have marks in common/);
+  // The message ends with what would be right: G1 has to end at 50.99.
   assert.match(grades([51, 100], [0, 50]), /^Line 14: Between 50 and 51 percent there is no grade: G1 ends at 50.99/);
   assert.match(grades([33, 100]), /^Line 14: Below 33/);
   assert.match(grades([0, 90]), /^Line 14: The highest grade ends at 100/);
@@ -476,6 +479,7 @@ late marks: no
     `  - text: ${text}\n    branch: ${branch}\n    questions:\n      Why?: [A, B]\n`;
   const polls = (...all: string[]) => faults('term exams:', `polls:\n${all.join('')}term exams:`);
   assert.match(polls(poll('One', 'Mian')), /^Line 15: There is no branch Mian/);
+  // A poll that names no branch is for all branches, so Main would have the same poll twice.
   assert.match(polls(poll('One', 'Main'), poll('One', '')), /^Line 18: This poll stands in line 14/);
   assert.match(polls('  - text: One\n'), /^Line 14: A poll has at least one question/);
   assert.throws(
@@ -539,9 +543,10 @@ test('an administrator who replaces another one in the file also runs the branch
     applyInstitute(fileUntilAdministrator + administrator);
     assert.deepEqual(branches(), expected);
   }
-  // Whoever corrects the name in the file keeps the administrator. The office has entered another last name in the app.
+  // Whoever corrects the name in the file keeps the administrator.
   applyInstitute(`${fileUntilAdministrator}rita Paul: 8000000041`);
   assert.deepEqual(branches(), [['Main', 'Valley'], []]);
+  // The file doesn't say where the last name begins, so "Devi" may be a part of the first name.
   store.run("update person set first_name = 'Rita Devi', last_name = 'Paul' where phone = '8000000041'");
   applyInstitute(`${fileUntilAdministrator}Rita Devi Paul: 8000000041`);
   assert.deepEqual(branches(), [['Main', 'Valley'], []]);

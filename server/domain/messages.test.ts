@@ -65,7 +65,7 @@ test('the trial account, which everybody can open, can send nothing to people ou
     await assert.rejects(visitor.service(loginService).remind({ ...reminder, sms }), /so nothing is sent/);
   }
   // When any other account changes a student's phone number, the old number gets an SMS about it.
-  const { places } = await visitor.service(placeService).places({ counts: 'waiting' });
+  const { places } = await visitor.service(placeService).places({ counts: 'everybody' });
   const people = visitor.service(peopleService);
   const [anyPlace] = places;
   const [anyStudent] = (await people.students({ place: anyPlace!.id })).students;

@@ -34,12 +34,12 @@ export const personOf = ({ phone, first, last }: Identity) =>
 const holdNumber = (phone: string) =>
   store.run('insert into phone(number) values (?) on conflict(number) do update set number = excluded.number', phone);
 /**
- * Called before a number gets an account. If no account used it any more, the phone company may have given it to a new
+ * Called before a number gets an account. If all its accounts have ended, the phone company may have given it to a new
  * owner: then the PIN and the devices of the old one are forgotten.
  */
 function takeNumber(phone: string) {
   holdNumber(phone);
-  // Somebody without any account uses the number too. Only people whose accounts have all ended have given it up.
+  // A person who never had an account still has the number.
   const isUsed = store.one(
     `select 1 from person p left join account a on a.person = p.id
      where p.phone = ? and (a.id is null or a.active = 1)`,
@@ -75,7 +75,9 @@ export function renamePerson(caller: Caller, account: Account, identity: Identit
   if (phone !== oldPhone) takeNumber(phone);
   const namesake = personOf(identity);
   const hasOtherAccounts = store.one('select 1 from account where person = ? and id <> ?', person, account.id);
-  const canBeRenamed = namesake === person || (!namesake && !hasOtherAccounts);
+  // "asha rao" and "Asha Rao" are the same person, so this correction is for all accounts.
+  const isSamePerson = namesake === person;
+  const canBeRenamed = isSamePerson || (!namesake && !hasOtherAccounts);
   if (canBeRenamed) {
     store.change('person', person, { phone, first_name: first, last_name: last || null });
     // If the office had mistyped the old number, the stranger who has it may have chosen a password for the portal.
@@ -85,7 +87,7 @@ export function renamePerson(caller: Caller, account: Account, identity: Identit
     }
   } else {
     store.change('account', account.id, { person: namesake ?? addPerson(identity) });
-    store.run('delete from person where id = ? and id not in (select person from account)', person);
+    if (!hasOtherAccounts) store.run('delete from person where id = ?', person);
   }
 }
 

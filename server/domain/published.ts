@@ -11,14 +11,14 @@ export interface Site {
   organisation: number;
   instituteName: string;
   /** 1 when the institute has a logo. */
-  logo: number;
+  hasLogo: number;
   /** The name of the branch. Empty when the institute has only this branch. */
   branchName: string;
 }
 /** The website of a branch, if its institute has one. */
 export function siteOf(branch: string) {
   const site = store.one<Site>(
-    `select b.id branch, o.id organisation, o.name instituteName, case o.logo when '' then 0 else 1 end logo,
+    `select b.id branch, o.id organisation, o.name instituteName, case o.logo when '' then 0 else 1 end hasLogo,
        case when exists (select 1 from branch other
          where other.organisation = o.id and other.id <> b.id and other.active = 1) then b.name else '' end branchName
      from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,

@@ -53,16 +53,16 @@ export const addSession = (
   source?: AcademicSession,
 ) =>
   store.transaction(() => {
-    const id = store.insert(
-      `insert into academic_session(branch, name, starts, ends, status, shown_to_staff, shown_to_students)
-       select ?, ?, ?, ?, case when exists (select 1 from academic_session where branch = ?)
-         then '${statusLetters.waiting}' else '${statusLetters.open}' end, 0, 0`,
-      head,
+    const isFirst = !store.one('select 1 from academic_session where branch = ?', head);
+    const id = store.add('academic_session', {
+      branch: head,
       name,
       starts,
       ends,
-      head,
-    );
+      status: isFirst ? statusLetters.open : statusLetters.waiting,
+      shown_to_staff: 0,
+      shown_to_students: 0,
+    });
     if (source) {
       copyClasses(source.id, id);
       addMissingGroups(organisation);

@@ -201,7 +201,7 @@ serve(sittingService, {
     return {};
   },
   versions: (_, { sitting: { sheet }, question }) => ({
-    versions: versionsOf(sheet, question).map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
+    versions: versionsOf(sheet, Number(question)).map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
   }),
   device: (_, { sitting: { student, sheet } }) => ({
     devices: sheet?.held

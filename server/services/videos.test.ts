@@ -92,6 +92,7 @@ test('videos reach those whom their category is for, once they are published', a
     });
   await assert.rejects(changeWhenSeen(['A', 'B']), refused(commonCodes.changedMeanwhile), '"A" is everybody');
   await changeWhenSeen(['E', 'B']);
+  // Now the category is for students. Pages of this version send words.
   await changeWhenSeen(['students', 'branch']);
 
   const refusedIds = { 'a link': 'https://youtu.be/open_______', 'too short': 'open', empty: '' };

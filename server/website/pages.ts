@@ -38,7 +38,7 @@ interface Page {
   main: Content;
 }
 const logoOf = ({ site }: View) =>
-  site.logo > 0 && html`<img src="/School/downloadOrg/${site.organisation}.jpeg" alt="">`;
+  site.hasLogo === 1 && html`<img src="/School/downloadOrg/${site.organisation}.jpeg" alt="">`;
 const menuLink = ([address, name]: MenuLink) => html`<li><a href="${address}">${name}</a></li>`;
 const menuOf = (links: readonly MenuLink[]) =>
   links.length > 0 && html`<nav aria-label="Sections"><ul>${links.map(menuLink)}</ul></nav>`;

@@ -23,7 +23,7 @@ type Served = ReturnType<typeof servedMethods>[number];
 const processorTime = () => Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[0]) / 1e6;
 
 const day = today();
-const month = day.slice(0, 7);
+const thisMonth = day.slice(0, 7);
 /** By the names of the parameters, values that all methods accept. `tryMethod` finds the ids of records itself. */
 const commonValues = {
   day,
@@ -34,8 +34,8 @@ const commonValues = {
   endDay: day,
   startTime: '09:00',
   endTime: '10:00',
-  from: `${month}-01`,
-  to: `${month}-28`,
+  from: `${thisMonth}-01`,
+  to: `${thisMonth}-28`,
   month: allMonths,
   birth: '2015-01-01',
   oldest: '900000',

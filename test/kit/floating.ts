@@ -40,7 +40,9 @@ function float(text: string, position: Position, { element, closesAfterMs }: Flo
     element?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth, innerHeight),
   );
   Object.assign(box.style, { left: `${left}px`, top: `${top}px` });
-  box.addEventListener('toggle', ({ newState }) => newState === 'closed' && box.remove());
+  box.addEventListener('toggle', ({ newState }) => {
+    if (newState === 'closed') box.remove();
+  });
   if (closesAfterMs) void wait(closesAfterMs).then(() => box.remove());
 }
 

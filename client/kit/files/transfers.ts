@@ -137,7 +137,8 @@ const sendForm = (form: FormData, attempt: Attempt, onProgress: Transfer['onProg
       void followArrival(tryName, total, attempt, isOpen);
     };
     request.onload = () => {
-      const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
+      const { fileIdListBean, message } = readReply(request.responseText);
+      const id = fileIdListBean?.[0];
       if (id) done(id);
       else if (message) fail(new FileRefused(message));
       // A proxy answers in place of a server that is just starting again. The upload is then tried again.

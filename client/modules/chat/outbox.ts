@@ -75,24 +75,15 @@ function removeFromJournal(entries: readonly Pick<OutgoingMessage, 'localId'>[],
   if (remaining.length < before.length) writeJournal(remaining, owner);
 }
 
-type Row = Omit<OutgoingMessage, 'refused'> & { state: string };
+type Row = Omit<OutgoingMessage, 'refused'> & { account: string; state: string };
 /** Reads the unsent messages that earlier runs of the page have left for an account. */
 async function readOutbox(owner = account.id) {
   const journal = readJournal(owner);
   if (journal.length) await storeEntries(journal, owner);
   const query = `SELECT ${outgoingMessages.selectList} FROM ${outgoingMessages.name} WHERE ${columns.account}=? ORDER BY rowid`;
-  return (await rows<Row>(query, owner)).map(
-    ({ localId, group, groupName, text, files, toId, toName, time, state }) => ({
-      localId,
-      group,
-      groupName,
-      text,
-      files,
-      toId,
-      toName,
-      time,
-      refused: state === states.refused,
-    }),
+  const stored = await rows<Row>(query, owner);
+  return stored.map(
+    ({ account: _, state, ...entry }): OutgoingMessage => ({ ...entry, refused: state === states.refused }),
   );
 }
 export async function loadOutbox() {
@@ -216,6 +207,7 @@ function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
       addressees: batch.map(({ toId }) => toId),
       addresseeNames: batch.map(({ toName }) => toName),
     },
+    // The server recognises a repeated message by its local id, so the call needs no form.
     { ...unwritten, ...options },
   );
 }
@@ -237,6 +229,7 @@ async function sendBatch(batch: readonly OutgoingMessage[]) {
       sendsOneByOne = true;
       return true;
     }
+    // An error that is not a refusal was counted above, so it is a `CallError`.
     const why = error instanceof Refused ? refusalInWords(error) : inWords(error as CallError);
     await showRefused(batch[0]!, why);
     return true;

@@ -65,6 +65,7 @@ const website = listScreen(
     { label: 'Home Slider', ticks: ['slide'], open: openSlider },
     { label: 'About Us', ticks: ['about', 'aim', 'mission', 'vision'], open: () => go(aboutUs) },
     { label: 'Why Us', ticks: ['message1', 'message2'], oneTickIsEnough: true, open: () => go(whyUs) },
+    // Offices know the section by this spelling.
     { label: 'Our Programms', ticks: ['programme.content'], open: showProgrammes },
     { label: 'Admission', ticks: ['admission.content'], open: openAdmission },
     { label: 'Picture Gallery', ticks: ['album'], open: showGallery },

@@ -79,12 +79,12 @@ function createChoiceForm(choice: Choice) {
       kind: 'select',
       options: () => optionsOf(sessionsAfter(choice.fromSession)),
       async onChange(session) {
-        Object.assign(choice, { toSession: session, toPlaces: [], newPlaces: {} });
-        if (!session) return;
-        if (!choice.fromSession) {
+        if (session && !choice.fromSession) {
           form.fill({ to: '' });
           return form.showProblem('from', 'Please select From session first');
         }
+        Object.assign(choice, { toSession: session, toPlaces: [], newPlaces: {} });
+        if (!session) return;
         const places = (await loadPlaces(session)) ?? [];
         if (choice.toSession === session) choice.toPlaces = places;
       },

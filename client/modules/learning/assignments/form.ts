@@ -179,8 +179,8 @@ function addingView() {
     ${form.fields(['instructions'])}</div>`;
 }
 /**
- * Opens the form for a new assignment. `refresh` reads the list again after a failure; `showDue` opens the tab and
- * month that list assignments due on a day.
+ * Opens the form for a new assignment. `refresh` reads the list again after a failure, because the assignment may have
+ * been added although no reply came. `showDue` opens the tab and month that list assignments due on a day.
  */
 export async function handOut(refresh: () => unknown, showDue: (due: string) => unknown) {
   const reply = await ask(courses.subjects(), { coversPage: true });
