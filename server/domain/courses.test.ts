@@ -397,10 +397,14 @@ test('a file whose tag no form offers can be changed', async () => {
 test('subjects of a new class are linked to the subjects of the learning page', async () => {
   const imports = actAs(asha).service(importService);
   const eight = (await imports.unlinkedClasses()).classes.find(({ name }) => name === '8');
-  const { subjects, courses: learningSubjects } = await imports.unlinkedSubjects({ schoolClass: eight!.key });
+  const { subjects, learningSubjects } = await imports.unlinkedSubjects({ schoolClass: eight!.key });
   const mathematics = subjects.find(({ name }) => name === 'Mathematics')!;
   const learningSubject = learningSubjects.find(({ name }) => name === 'Mathematics')!;
-  await imports.linkSubjects({ subjects: [mathematics.key], courses: [learningSubject.key], schoolClass: eight!.key });
+  await imports.linkSubjects({
+    subjects: [mathematics.key],
+    learningSubjects: [learningSubject.key],
+    schoolClass: eight!.key,
+  });
   const left = await imports.unlinkedSubjects({ schoolClass: eight!.key });
   assert.deepEqual(names(left.subjects), names(subjects.filter(one => one !== mathematics)));
   const { subjects: taught } = await courses(asha).subjects();
@@ -412,7 +416,11 @@ test('subjects of a new class are linked to the subjects of the learning page', 
   // The subjects of class 8 can't be linked as if they were those of class 7. Branch 1 is the head branch.
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
-    imports.linkSubjects({ subjects: [subjects[0]!.key], courses: [learningSubject.key], schoolClass: seven!.id }),
+    imports.linkSubjects({
+      subjects: [subjects[0]!.key],
+      learningSubjects: [learningSubject.key],
+      schoolClass: seven!.id,
+    }),
     refused(commonCodes.notValid),
   );
 });

@@ -1,9 +1,9 @@
 /**
- * A branch copies courses from its head branch, and says which course teaches which subject of a class's timetable.
+ * A branch copies learning subjects from its head branch, and says which of them teaches which subject of a class's
+ * timetable.
  *
- * - A course is a subject of the learning page. So `headSubjects` and `takeSubjects` are about courses, while
- *   `unlinkedSubjects` and `linkSubjects` are about the subjects of a timetable.
- * - The "contents" of a course are its chapters, topics and material.
+ * - `headSubjects` and `takeSubjects` are about learning subjects, `unlinkedSubjects` about the subjects of a timetable.
+ * - The "contents" of a learning subject are its chapters, topics and material.
  * - "Take" copies what the branch has chosen, and "sync" updates its copies.
  */
 import { importService } from '../../contract/services/imports.ts';
@@ -42,13 +42,13 @@ serve(importService, {
   unlinkedClasses: caller => ({ classes: unlinkedClasses(caller).map(withKey) }),
   unlinkedSubjects: (caller, { schoolClass }) => ({
     subjects: unlinkedSubjects(caller, schoolClass.id).map(withKey),
-    courses: writtenSubjects(caller).map(({ name, key }) => ({ name, key })),
+    learningSubjects: writtenSubjects(caller).map(({ name, key }) => ({ name, key })),
   }),
-  /** Links each of the `subjects` to the course at the same position in `courses`. */
-  linkSubjects(_, { subjects, courses, schoolClass }) {
+  /** Links each of the `subjects` to the learning subject at the same position of the other list. */
+  linkSubjects(_, { subjects, learningSubjects, schoolClass }) {
     const areOfClass = subjects.every(subject => subject.class === schoolClass.id);
-    if (!subjects.length || subjects.length !== courses.length || !areOfClass) return invalid;
-    linkSubjects(subjects, courses, schoolClass.id);
+    if (!subjects.length || subjects.length !== learningSubjects.length || !areOfClass) return invalid;
+    linkSubjects(subjects, learningSubjects, schoolClass.id);
     return {};
   },
 

@@ -1,6 +1,6 @@
 /**
- * The screens with which a branch copies courses from the head branch, and links the subjects of new classes to the
- * courses that teach them. A course is a subject of the learning page.
+ * The screens with which a branch copies learning subjects from the head branch, and links the subjects in the timetables
+ * of new classes to the learning subjects that teach them.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -26,7 +26,7 @@ interface Class {
   /** "Import Content" lists the head branch's classes. This is the key of the same class in this branch. */
   ownClass?: string;
 }
-/** On "Link Subjects" a subject of a class's timetable, on the two other pages a course of the head branch. */
+/** On "Link Subjects" a subject of a class's timetable, on the two other pages a learning subject of the head branch. */
 interface Subject {
   name: string;
   key: string;
@@ -56,7 +56,7 @@ const state = store({
   reply: undefined as unknown,
   subjects: [] as readonly Subject[],
   /**
-   * The choice for each subject's key: "ticked", or on "Link Subjects" the key of the course that teaches the subject.
+   * The choice for each subject's key: "ticked", or on "Link Subjects" the key of the learning subject that teaches it.
    */
   choices: {} as Record<string, string>,
 });
@@ -156,17 +156,17 @@ const openContentImport = pageOpener({
   send: (chosen, { ownClass }) => server.takeContents({ subjects: keysOf(chosen), ownClass }),
   successText: moduleTexts.imported,
 });
-/** A row for each subject, with the choice of the course that teaches it. */
-function courseTable(subjects: readonly Subject[], courses: readonly { name: string; key: string }[]) {
+/** A row for each subject, with the choice of the learning subject that teaches it. */
+function linkTable(subjects: readonly Subject[], learningSubjects: readonly { name: string; key: string }[]) {
   const row = ({ key, name }: Subject) => {
-    const courseChoice = select({
+    const choice = select({
       id: `link-${key}`,
-      options: optionsOf(courses, 'key'),
+      options: optionsOf(learningSubjects, 'key'),
       chosen: state.choices[key],
-      choose: course => choose(key, course),
+      choose: learningSubject => choose(key, learningSubject),
       emptyLabel: 'Select',
     });
-    return html`<tr><td><label for="link-${key}">${name}</label></td><td>${courseChoice}</td></tr>`;
+    return html`<tr><td><label for="link-${key}">${name}</label></td><td>${choice}</td></tr>`;
   };
   return html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead>
     <tbody>${subjects.map(row)}</tbody></table>`;
@@ -176,11 +176,11 @@ const openSubjectLinks = pageOpener({
   readClasses: () => server.unlinkedClasses(),
   readSubjects: ({ key }, options) => server.unlinkedSubjects({ schoolClass: key }, options),
   subjectsIn: ({ subjects }) => subjects,
-  view: (subjects, { courses }) => courseTable(subjects, courses),
+  view: (subjects, { learningSubjects }) => linkTable(subjects, learningSubjects),
   send: (chosen, schoolClass) =>
     server.linkSubjects({
       subjects: keysOf(chosen),
-      courses: chosen.map(({ key }) => state.choices[key]),
+      learningSubjects: chosen.map(({ key }) => state.choices[key]),
       schoolClass: schoolClass.key,
     }),
   successText: texts.updated,
