@@ -34,6 +34,18 @@ const orDemoExample = (text: string | undefined, example: string) => text || (is
 /** The phone number with which everybody can try the app, and its one-time password: "9999990000:1234". */
 const [, trialNumber, trialCode] = /^(\d{10}):(\d{4})$/.exec(env.ORVELLIUM_TRIAL ?? '') ?? [];
 
+/** What the server tells every phone about this deployment. */
+const deployment: Deployment = {
+  edition: env.ORVELLIUM_EDITION || '',
+  help: {
+    phones: readList(orDemoExample(env.ORVELLIUM_HELP_PHONES, '+91 00000 00001, +91 00000 00002')),
+    mail: orDemoExample(env.ORVELLIUM_HELP_MAIL, 'help@example.org'),
+    place: orDemoExample(env.ORVELLIUM_HELP_PLACE, 'Orvellium, 1 Example Road, Pune'),
+  },
+  store: env.ORVELLIUM_STORE || '',
+  trial: trialNumber && trialCode ? { number: trialNumber, code: trialCode } : null,
+};
+
 export const settings = {
   port: Number(env.PORT || 8080),
   host: env.HOST || 'localhost',
@@ -94,18 +106,7 @@ export const settings = {
   testAccount: env.ORVELLIUM_TEST_ACCOUNT || '',
   /** Whether this is the demo. It has example institutes, an outbox, a settable clock and a page instead of the bank. */
   demo: isDemo,
-  /** What the server tells every phone about this deployment. */
-  deployment: {
-    edition: env.ORVELLIUM_EDITION || '',
-    help: {
-      phones: readList(orDemoExample(env.ORVELLIUM_HELP_PHONES, '+91 00000 00001, +91 00000 00002')),
-      mail: orDemoExample(env.ORVELLIUM_HELP_MAIL, 'help@example.org'),
-      place: orDemoExample(env.ORVELLIUM_HELP_PLACE, 'Orvellium, 1 Example Road, Pune'),
-    },
-    /** The address of the app's page in an app store. */
-    store: env.ORVELLIUM_STORE || '',
-    trial: trialNumber && trialCode ? { number: trialNumber, code: trialCode } : null,
-  } satisfies Deployment as Deployment,
+  deployment,
 };
 
 const isWebAddress = (text: string) => /^https?:/i.test(text) && URL.canParse(text);

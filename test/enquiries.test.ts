@@ -19,6 +19,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   // Rita has no alternate number, but the comma before it is sent all the same.
   expect((await call).postData()).toContain(`string:${encodeURIComponent('5550100123,')}\n`);
   await expect(asha.page.getByText('Enquiry Created Successfully')).toBeVisible();
+  // Back from the form to the classes, and from there to the home.
   await back.click();
   await back.click();
   await expect(figures).toContainText(/6\s*Enquiry/);

@@ -124,6 +124,8 @@ test('every kind of file can be sent in a thread, and opens there later without 
     await message.getByRole('button', { name: 'Play' }).click();
     // A recording that plays shows the time that is left, such as "-00:01".
     await expect(message.getByText(/^-00:0/)).toBeVisible();
+    // A file has a button "Cancel" until it has arrived, and only then a tap opens it.
+    await expect(message.getByRole('button', { name: /^Cancel/ })).toHaveCount(0);
     const download = lena.page.waitForEvent('download');
     await message.getByRole('button', { name: document.name }).click();
     const file = await download;

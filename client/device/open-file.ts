@@ -13,7 +13,7 @@ export function openFile(file: Blob, name: string) {
   const charset = type === 'text/plain' ? ';charset=utf-8' : '';
   // The browser goes by the type of the blob. `slice` copies the whole file with the right type.
   const address = URL.createObjectURL(file.slice(0, file.size, type + charset));
-  if (!canShow(type) || !window.open(address, '_blank'))
-    Object.assign(document.createElement('a'), { href: address, download: name }).click();
+  const newWindow = canShow(type) ? window.open(address, '_blank') : null;
+  if (!newWindow) Object.assign(document.createElement('a'), { href: address, download: name }).click();
   setTimeout(() => URL.revokeObjectURL(address), 60_000);
 }

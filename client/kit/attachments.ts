@@ -174,15 +174,15 @@ async function openFile(received: Received, { inPlace }: ShowOptions) {
   // "searching" lasts until the page knows whether this device has a copy of the file.
   while (received.state === 'searching') await wait(50);
   if (received.state === 'ready') return openDownloaded(received);
+  // On a phone a file within a message doesn't open by itself after its download: the person may be reading on.
+  const opensByItself = !inPlace || WEB;
   if (received.state === 'fetching')
     return WEB ? openAfterDownload(received) : shell.showError?.('This file is already in queue', 'note');
   await fetchFile(received, { wanted: true });
   const isDownloaded = !!received.local;
-  // On a phone a file within a message doesn't open by itself after its download: the person may be reading on.
-  const opensByItself = !inPlace || WEB;
   if (isDownloaded && opensByItself) openDownloaded(received);
 }
-/** The start of a file's row: its extension or, as people know pictures by sight, the picture itself. */
+/** The start of a file's row: its extension. People know pictures by sight, so a picture covers its extension. */
 const kindMark = (received: Received) => html`<span class="kind" aria-hidden="true">
   ${extensionOf(received.file.name).slice(0, 4)}${
     fileKind(received.file.name) === 'image' && received.state !== 'searching' ? image(received) : ''
@@ -195,7 +195,7 @@ const fileRow = (received: Received, { inPlace, tools }: ShowOptions) => html`
         <small>${received.state === 'missing' ? 'File Not Found' : sizeText(received.file.size)}</small></span></button>
     ${transferButton(received)}${tools?.(received.file) ?? ''}</li>`;
 
-/** The row of a file in a composer that is only on the server: a recording plays, any other file opens. */
+/** For composers: the row of an attached file that has to be downloaded before it can be played or opened. */
 export function attachedRow({ id, name, size, duration }: Attachment, tools: () => unknown) {
   const received = receivedFile({ id, name, size, duration });
   return fileKind(name) === 'audio' ? audioRow(received, tools) : fileRow(received, { tools });

@@ -41,7 +41,8 @@ export async function prepareTables(tables: readonly Table[], nextStatements: re
 
 /** The section or batch of the open account, as the local tables store it: without one, the text is empty. */
 export const storedSection = account.section ?? '';
-type OwnColumn = 'member' | 'branch' | 'section' | 'role';
+/** The columns that name the account to which a row belongs. */
+export type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 /**
  * The SQL condition for the rows of the open account, in a table that all accounts of the device share. Rows of staff
  * are found by member and branch, rows of students by member and section.

@@ -88,7 +88,8 @@ export function createScoreGrid(onChange = () => {}) {
     state,
     fill(rows: readonly ScoreRow[]) {
       Object.assign(state, { rows, activeId: '', beginsNumber: true, isPadOpen: false });
-      // Without the keypad, "Save" moves from the heading to the foot. If "Save" had the focus, the heading gets it.
+      // Without the keypad, "Save" moves from the heading to the foot. If it had the focus, nothing has it
+      // now, and `focusHeading` gives it to the heading.
       void focusHeading();
     },
     close,

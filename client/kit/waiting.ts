@@ -72,7 +72,7 @@ function stopAll(waits: Waits) {
 const opening: Waits = new Map();
 /** Saves that the person waits for. */
 const saving: Waits = new Map();
-/** One save can make several calls. Counts the running calls, and notes how earlier ones ended. */
+/** One save can make several calls. `ask` counts the running ones here, and notes how the others have ended. */
 export const saveCalls = { running: 0, oneWentWell: false, oneHadNoReply: false };
 export function beginSaveCall() {
   // A call that begins while others are running belongs to the same save.
@@ -124,7 +124,8 @@ const questionDelayMs = 500;
 export async function waitForSaves(
   askToLeave: (savesEnd: Promise<unknown>) => Promise<boolean>,
 ): Promise<'over' | 'left' | 'stays'> {
-  // A save that doesn't cover the page is waiting for the person, for example for the answer to a question.
+  // A save that is not stored yet and doesn't cover the page waits for the person, for example for the answer to a
+  // question.
   const isWaitingForPerson = !busy.calls && !isStored();
   if (!saving.size || isWaitingForPerson) return 'over';
 

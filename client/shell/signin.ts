@@ -144,7 +144,7 @@ async function sendOtp(target: Target) {
   const reply = await ask(accounts.sendOtp, { phone: state.number, kind: 'p', target: target.id });
   if (!reply) return;
   if (reply.code !== loginCode.ok) return showToast('The password could not be sent. Please try again later.');
-  Object.assign(state, { otpLength: reply.digits ?? 4, earlierMessage: reply.before });
+  Object.assign(state, { otpLength: reply.digits ?? 4, earlierMessage: reply.earlierMessage });
   openSignInScreen('otp');
   void findOutbox();
   clearInterval(countdown);

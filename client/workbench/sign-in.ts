@@ -9,6 +9,7 @@ import { createRemote } from '../remote/remote.ts';
 import { connection } from '../shell/alone.ts';
 import * as chrome from '../shell/chrome.ts';
 
+/** The server that has the accounts also has the portal. */
 const portalAddress = `${window.OVConfig.account}/portal`;
 
 export async function signIn() {

@@ -42,8 +42,8 @@ const given = columnList(
   'submission=xd4',
 );
 /**
- * A student's answer to an assignment. Staff get its real `state`, which `isAwaited` reads. The student gets `open`
- * until the teacher has reviewed the answer, then `accepted`, or `sent` if it was given back. `isReviewed` reads these.
+ * A student's answer to an assignment. For staff, its `state` is `open` while the student has to send an answer. For
+ * the student, it is `open` until the teacher has reviewed the answer, then `accepted`, or `sent` if it was given back.
  */
 const submissions = '_ state:open-N|sent-S|accepted-Y student text files comment rating# account key=xd';
 

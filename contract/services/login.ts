@@ -40,7 +40,7 @@ export interface SentOtp {
   /**
    * The time of an earlier message whose password can still be used. It is set only if no new password was sent.
    */
-  before?: Date;
+  earlierMessage?: Date;
 }
 /**
  * What the app asks for after a right one-time password: a new PIN, a PIN that can be skipped, or names and a PIN.
@@ -63,7 +63,7 @@ export const appLoginService = service(
   {
     otpTargets: reads('ecodeTarget', 'public', 'phone', as<OtpTargets>(undefined, targetFields)),
     /** The server ignores `kind`. */
-    sendOtp: does('sendOtp', 'public', 'phone kind target', as<SentOtp>()),
+    sendOtp: does('sendOtp', 'public', 'phone kind target', as<SentOtp>(undefined, { earlierMessage: 'before' })),
     checkOtp: does('validateOtp', 'public', 'phone otp', {
       code: as<number>(),
       numberKey: as<string | null>('evcode'),

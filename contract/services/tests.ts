@@ -9,7 +9,14 @@ import { adds, as, does, ensures, reads, service, sets, takesBack, valued, type 
 /**
  * The most letters of each text, the most rows of an answer sheet, and the numbers of options that a question can have.
  */
-export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
+export const limits = {
+  title: 100,
+  text: 500,
+  question: 500,
+  option: 50,
+  rows: 999,
+  optionCounts: [2, 3, 4, 5],
+} as const;
 /** Stands in place of an option's text when a question has fewer than five options. */
 export const noOption = '@@';
 /** Stands in place of an option's number when a student has taken a choice back or made none. */

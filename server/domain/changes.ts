@@ -31,10 +31,10 @@ export function withSeenChanges<T extends object>(
     if (!(changedName in entered)) return false;
     const name = changedName as keyof T;
     // Texts are trimmed when they are saved, but a form that stays open after a save still has them as typed.
-    const hasChanged = index in seen && String(stored[name]).trim() !== seen[index]!.trim();
+    const hasChangedSince = index in seen && String(stored[name]).trim() !== seen[index]!.trim();
     // Two people can make the same change.
     const isSameChange = String(stored[name]) === String(entered[name]);
-    return hasChanged && !isSameChange;
+    return hasChangedSince && !isSameChange;
   });
   return isOutdated ? undefined : withChanges(stored, entered, changed);
 }

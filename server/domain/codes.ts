@@ -79,7 +79,7 @@ interface SentCode {
   outcome: 'sent';
   digits: number;
   /** When the message was sent, if it is an earlier one that can still be used. */
-  before?: Date;
+  earlierMessage?: Date;
 }
 
 /** Sends a new password to the phone or mail address that somebody chose. `targetId` is its id from `otpTargets`. */
@@ -149,7 +149,7 @@ async function sendSharedPassword(
   more: string,
 ): Promise<Sent> {
   const reply = { outcome: 'sent', digits: sharedPassword.digits } as const;
-  if (!newCode) return { ...reply, before: new Date(sent) };
+  if (!newCode) return { ...reply, earlierMessage: new Date(sent) };
   if (await sendCode(destination, newCode, sharedPassword.lifetime, more)) return reply;
   // Nobody got this password. Without its row, the next request sends a new one.
   store.run('delete from one_time_password where phone = ? and device = ? and sent = ?', number, device, sent);

@@ -64,7 +64,7 @@ function mailPortion(item: number) {
        join recovery on recovery.phone = p.phone and recovery.address like '%@%' left join details d on d.account = a.id
      where a.id in (select cast(value as integer) from json_each(:accounts))
        and a.role <> '${roles.hidden}' and ${mayOpenSql}
-       and recovery.address = coalesce(lower(d.mail), recovery.address)
+       and (d.mail is null or recovery.address = lower(d.mail))
        and recovery.address > :reached group by recovery.address order by recovery.address limit ${portionSize}`,
     { accounts: JSON.stringify((JSON.parse(audience) as Audience[]).flatMap(accountsIn)), reached },
   );

@@ -142,22 +142,21 @@ const obstacles = {
   balance: "A later online payment took over its balance, so this receipt can't be cancelled.",
 };
 type Obstacle = keyof typeof obstacles;
-/** Whether the student of receipt `r` has another receipt, called `later`, that fulfils the condition. */
-const hasLaterReceiptSql = (condition = '') => `exists (
+/** Whether the student of receipt `r` has a newer receipt of fees, called `later`, that fulfils the condition. */
+const hasLaterReceiptSql = (condition: string) => `exists (
   select 1 from receipt later where later.account = r.account and later.id > r.id and later.charge is null
-    and later.cancelled = 0 ${condition})`;
+    and later.cancelled = 0 and ${condition})`;
 /**
- * The obstacle to cancelling receipt `r`, or null. Later receipts have to be cancelled first. An online payment can't be
- * cancelled, so it is an obstacle only when `r` paid more or less than its charges: then `r` has changed the balance that
- * the later payment carried over. The last line meets only online
- * payments, because the line before it has caught all other later receipts.
+ * The obstacle to cancelling receipt `r`, or null. Later receipts have to be cancelled first. Those of online payments
+ * can't be cancelled, so they are an obstacle only when `r` paid more or less than its charges: then `r` has changed
+ * the balance that they carried over.
  */
 const obstacleSql = `case
   when ${isPaidOnlineSql('r')} then 'online'
   when ${isForBatchesSql} then null
-  when ${hasLaterReceiptSql(`and not ${isPaidOnlineSql('later')}`)} then 'later'
-  when ${hasLaterReceiptSql()} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id)
-    then 'balance'
+  when ${hasLaterReceiptSql(`not ${isPaidOnlineSql('later')}`)} then 'later'
+  when ${hasLaterReceiptSql(isPaidOnlineSql('later'))}
+    and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id) then 'balance'
   end`;
 
 /**
@@ -235,14 +234,16 @@ export const transactionsOf = (account: number) =>
     { account },
   );
 
-/** The money received for one batch. */
-const batchMoneySql = 'from batch_money m join receipt r on r.id = m.receipt where m.section = ? and r.cancelled = 0';
+/** The second half of a query for the money that was received for one batch. */
+const fromBatchMoneySql =
+  'from batch_money m join receipt r on r.id = m.receipt where m.section = ? and r.cancelled = 0';
 export const collectedByDay = ({ id: batch }: { id: number }, from: string, to: string) =>
   store.all<{ day: string; amount: number }>(
-    `select r.day, sum(m.amount) amount ${batchMoneySql} and r.day between ? and ? group by r.day order by r.day desc`,
+    `select r.day, sum(m.amount) amount ${fromBatchMoneySql} and r.day between ? and ?
+     group by r.day order by r.day desc`,
     batch,
     from,
     to,
   );
 export const collectedInAll = ({ id: batch }: { id: number }) =>
-  store.one<{ total: number }>(`select coalesce(sum(m.amount), 0) total ${batchMoneySql}`, batch)!.total;
+  store.one<{ total: number }>(`select coalesce(sum(m.amount), 0) total ${fromBatchMoneySql}`, batch)!.total;

@@ -102,10 +102,10 @@ test('however often strangers ask for codes, the owner of the number can sign in
   asker = { device: 'script', address: 'the same Wi-Fi' };
   for (let n = 0; n < 200; n++) assert.equal((await enterOtp(`100000000${n + 100}`)).code, loginCode.wrong);
   asker = { device: 'new', address: 'the same Wi-Fi' };
-  const { digits, before: messageTime } = await sendOtp();
+  const { digits, earlierMessage } = await sendOtp();
   assert.equal(digits, 12);
   // The new phone tells the owner when the last message was sent.
-  assert.ok(messageTime instanceof Date);
+  assert.ok(earlierMessage instanceof Date);
   assert.equal((await enterOtp(longCode)).code, loginCode.ok);
   // When the reply is lost, the code can be entered again, but only on this phone and until the owner goes on.
   const { numberKey } = await enterOtp(longCode);

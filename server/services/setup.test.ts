@@ -191,17 +191,17 @@ test('a class or section can’t be deleted while any other record uses it', asy
 test('students keep their class when somebody switches off the running session', async () => {
   const sessions = asha().service(sessionService);
   const { section } = meera().account;
-  // Sessions are listed with the newest first, and next year's has not begun yet.
-  const running = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today())!;
+  // The list begins with next year's session.
+  const [, running, lastYears] = (await sessions.sessions()).sessions;
   // Last year, as in a school's second year, the same students were in the other section of their class.
   store.run(
     `insert into enrolment(account, academic_session, class, section, since)
-     select e.account, (select id from academic_session where branch = a.branch and starts < a.starts),
-       e.class, (select min(id) from section where class = e.class and id <> e.section), e.since
-     from enrolment e join academic_session a on a.id = e.academic_session where a.id = ?`,
-    running.id,
+     select account, ?, class, (select min(id) from section s where s.class = e.class and s.id <> e.section), since
+     from enrolment e where academic_session = ?`,
+    lastYears!.id,
+    running!.id,
   );
-  await sessions.switchSession({ session: running.id, value: 'off', what: 'active' });
+  await sessions.switchSession({ session: running!.id, value: 'off', what: 'active' });
   assert.equal(meera().account.section, section);
 });
 
@@ -504,6 +504,7 @@ test('a section that is promoted twice moves and is charged only once', async ()
 
 test('an SMS can be sent to a whole class or to one of its sections', async () => {
   const { places } = await asha().service(placeService).places({ counts: 'waiting' });
+  // Classes of an earlier session are listed too while students there wait to be promoted.
   const sections = places.filter(({ className, earlier }) => className === '7' && !earlier);
   /** Sends an SMS and returns how many people got it. */
   const send = async (audience: string, to: string) => {

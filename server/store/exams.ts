@@ -85,8 +85,8 @@ create index exam_version_of on exam_version(sheet, question);
 create index exam_version_to on exam_version(question);
 ${watchFiles({ table: 'exam_version' })}
 -- "file" is a photo on which a teacher has drawn, "original" the photo that the student sent. The original is kept as
--- long as the drawing. When the teacher takes the drawing back, a row is added that has the original in both columns.
--- Such a row doesn't count as a use of the file.
+-- long as the drawing. A teacher who takes the drawing back replaces the photo too, so this adds a row, which has the
+-- original in both columns. Such a row doesn't count as a use of the file.
 create table exam_photo(file text primary key, original text not null) without rowid;
 ${watchFiles({
   table: 'exam_photo',

@@ -5,13 +5,11 @@
 import { attendance, calendar, driveEntries, feedItems, fees, type Table } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
-import { ownerConditionOf, prepareTables, rows, storedSection } from '../../kit/cache.ts';
+import { type OwnColumn, ownerConditionOf, prepareTables, rows, storedSection } from '../../kit/cache.ts';
 
 // If a table can't be created, reading it finds no rows.
 void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(() => {});
 
-/** The columns that name the account to which a row belongs. */
-type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 /** A table whose rows name their account. `Column` are its other columns, which only `insertOwn` has to know. */
 type OwnTable<Column extends string = never> = Table<Column | OwnColumn>;
 /** More SQL for the end of a statement, as "AND id=?" or "ORDER BY id", with its values. */

@@ -123,12 +123,9 @@ export function bubbles(
       row.message ? bubble(group, row.message, row, isSelected, actions) : waitingBubble(row.outgoing!, row, actions);
     return hasFiles(row) ? draw() : guard([row, isSelected], draw);
   };
-  // Only parts that have changed are drawn again, and in them only the rows that have changed.
-  const drawPart = (part: Part) =>
-    guard(
-      // `guard` draws only when one of these values has changed. A new object always counts as changed.
-      part.hasFiles ? [{}] : [part, selected],
-      () => html`<div class="part">${repeat(part.rows, row => row.key, drawRow)}</div>`,
-    );
+  const drawPart = (part: Part) => {
+    const draw = () => html`<div class="part">${repeat(part.rows, row => row.key, drawRow)}</div>`;
+    return part.hasFiles ? draw() : guard([part, selected], draw);
+  };
   return repeat(threadParts(messages, outgoing), part => part.key, drawPart);
 }

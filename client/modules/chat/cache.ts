@@ -88,7 +88,8 @@ const saveStatements = (chatMessages: readonly ChatMessage[]): Statement[] => [
 
 /**
  * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. Then
- * the page ends with the message that brings its texts to `fullPageLetters`.
+ * the page ends with the message that brings its texts to `fullPageLetters`. In the SQL, `newerLetters` is the length
+ * of all newer texts.
  */
 async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
   const messageRows = await rows<Row>(
@@ -159,16 +160,6 @@ async function fetchThread(groupKey: string): Promise<boolean> {
 /** The pause after a failed call. It doubles with each further failure. */
 const firstPauseMs = 2000;
 const longestPauseMs = 30_000;
-let isFetching = false;
-async function fetchThreads() {
-  if (isFetching) return;
-  isFetching = true;
-  try {
-    await fetchMissingThreads();
-  } finally {
-    isFetching = false;
-  }
-}
 /** Fetches the threads one after the other, until the device has all of them. */
 async function fetchMissingThreads() {
   let pauseMs = firstPauseMs;
@@ -191,6 +182,17 @@ async function fetchMissingThreads() {
       pauseMs = Math.min(pauseMs * 2, longestPauseMs);
     }
     [nextGroup] = await unfetchedGroups();
+  }
+}
+let isFetching = false;
+/** Runs `fetchMissingThreads`, unless it is running already. */
+async function startFetching() {
+  if (isFetching) return;
+  isFetching = true;
+  try {
+    await fetchMissingThreads();
+  } finally {
+    isFetching = false;
   }
 }
 
@@ -255,7 +257,7 @@ export const fromCache: Source = {
     const unfetched = new Set((await unfetchedGroups()).map(({ id }) => Number(id)));
     for (const group of groups) group.syncing = unfetched.has(group.id);
     for (const group of groups) Object.assign(group, await cardOf(group));
-    void fetchThreads();
+    void startFetching();
   },
 
   open: group => readPage(group, afterNewest, firstPageSize),

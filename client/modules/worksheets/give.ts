@@ -55,7 +55,7 @@ function openForm(subject: Subject, code: string, worksheet: CatalogueEntry) {
     formScreen({
       title: titleOf(worksheet),
       cssClass: 'sheet',
-      form: { ...form, fields: () => form.fields(hasStars ? undefined : ['day']) },
+      form: { ...form, fields: () => form.fields(hasStars ? ['day', 'stars'] : ['day']) },
       buttonLabel: `Hand out to ${groupName}`,
       keepsDraft: true,
       save: handOut,

@@ -50,6 +50,7 @@ function card(item: FeedItem, heading: string, content: unknown) {
 
 export function feedCard(item: FeedItem) {
   const kind = newsKind(item.title);
+  // Some servers write more than "PTM Report" in the kind.
   const report = kind.includes('PTM Report') ? reportTable(item.text) : undefined;
   return card(item, kind, report ?? richText(item.text.trim(), { markup: mayBeMarkup(kind) }));
 }

@@ -21,19 +21,19 @@ export function createNotifyTab({ id: promotion, content }: PromotionPage) {
   return {
     async send() {
       if (!form.isValid()) return;
-      const sent = { ...form.values };
+      const sentValues = { ...form.values };
       const { text } = form.read();
       const countBefore = content.value?.messages.length ?? 0;
       /** When a call fails, only its reply may have been lost. If the message is listed now, the call has succeeded. */
       const succeedIfListed = async (error: unknown) => {
         await content.refresh();
-        if (content.value?.messages.slice(countBefore).some(message => message.text === text)) return {};
+        if (content.value?.messages.slice(countBefore).some(message => message.text === text)) return true;
         throw error;
       };
       const call = server.announce({ promotion, text }, form);
       if (!(await ask(call.catch(succeedIfListed), { successText: texts.added, coversPage: true }))) return;
       // What was typed while the message was on its way stays in the form.
-      form.reset(sent);
+      form.reset(sentValues);
       await content.refresh();
     },
     view: () => html`

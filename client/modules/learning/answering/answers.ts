@@ -30,7 +30,7 @@ import {
 
 export const examServer = serviceOf(sittingService);
 /** How many answers still wait to be sent, and how many refused answers the phone keeps. */
-export const outbox = store({ waiting: 0, refused: 0 });
+export const outbox = store({ waitingCount: 0, refusedCount: 0 });
 
 /** When each question was last answered, by the server's clock in milliseconds. */
 const lastGiven = new Map<string, number>();
@@ -46,7 +46,7 @@ export function saveAnswer(entry: GivenAnswer, isTyping = false) {
   // The journal has the answer at once. `storeAll` then moves it to the database.
   writeToJournal({ ...entry, given });
   // The screen must not say "Saved" before the next round of sending has counted the waiting answers.
-  outbox.waiting ||= 1;
+  outbox.waitingCount ||= 1;
   void storeAll();
   if (isTyping) typingTimer ??= setTimeout(flush, sendWhileTypingMs);
   else void flush();
@@ -88,8 +88,8 @@ async function send({ account, ...entry }: UnsentAnswer) {
 
 /** An answer that the server refused, and the error code that says why. */
 export type Refusal = Omit<GivenAnswer, 'review'> & { code: number };
-export const countRefused = async () => {
-  outbox.refused = (await readAllKept(refusedPrefix)).length;
+export const updateRefusedCount = async () => {
+  outbox.refusedCount = (await readAllKept(refusedPrefix)).length;
 };
 /** Stores a refused answer where the student can still read it, and stops sending it. */
 async function setAside(entry: UnsentAnswer, { code, message: reason }: Refused): Promise<Refusal> {
@@ -130,12 +130,12 @@ async function sendRounds() {
     const { hasSaved, hasFailed, refusals } = await sendRound();
     if (hasSaved) pauses = 0;
     if (hasFailed) needsRound = true;
-    outbox.waiting = (await readAllUnsent()).length;
+    outbox.waitingCount = (await readAllUnsent()).length;
     if (refusals.length) {
-      void countRefused();
+      void updateRefusedCount();
       for (const listener of listeners) listener(refusals);
     }
-    if (needsRound && outbox.waiting) {
+    if (needsRound && outbox.waitingCount) {
       // The pause doubles each time, from half a second to 8 seconds, until an answer is saved.
       await wait(Math.min(500 * 2 ** pauses, 8000));
       pauses++;
@@ -147,7 +147,7 @@ async function sendRounds() {
 async function sendRound() {
   const round = { hasSaved: false, hasFailed: false, refusals: [] as Refusal[] };
   const entries = await readAllUnsent();
-  outbox.waiting = entries.length;
+  outbox.waitingCount = entries.length;
   for (const entry of entries) {
     try {
       await send(entry);
@@ -172,7 +172,7 @@ async function sendRound() {
  */
 export async function sendAll(longestMs = 3000) {
   await Promise.race([flush(), wait(connection.online ? longestMs : 0)]);
-  return !outbox.waiting;
+  return !outbox.waitingCount;
 }
 
 /** Sends the answers that were left when the page was closed. `sendPhotos` uploads the photos that were left. */
@@ -183,6 +183,6 @@ export async function sendLeftAnswers(sendPhotos: () => unknown) {
   for (const { question, given } of await readTimes())
     lastGiven.set(question, Math.max(lastGiven.get(question) ?? 0, given));
   if (draftsNamed(photoDraftPrefix).length) void sendPhotos();
-  void countRefused();
+  void updateRefusedCount();
   await flush();
 }

@@ -69,7 +69,7 @@ export const countdown = {
 
 /** Says whether the server has all answers. `photosLeft`: how many answers have photos that are not uploaded yet. */
 export function savedText(photosLeft = 0) {
-  if (!outbox.waiting && !photosLeft) return 'Saved';
+  if (!outbox.waitingCount && !photosLeft) return 'Saved';
   return state.online ? 'Saving...' : 'Kept on this phone';
 }
 export const keptText = 'Your answers are kept on this phone. They are sent as soon as there is a connection.';

@@ -14,7 +14,7 @@ import { store } from '../../../kit/draw.ts';
 import { message } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { filesOf } from '../paper-view.ts';
-import { countRefused, outbox, type Refusal } from './answers.ts';
+import { outbox, type Refusal, updateRefusedCount } from './answers.ts';
 import { paperPrefix, readAllKept, refusedPrefix, removeKept } from './kept.ts';
 import type { KeptPaper } from './papers.ts';
 import { testQuestionId } from './stored-answers.ts';
@@ -72,7 +72,7 @@ async function open() {
 async function remove() {
   if (!(await askSure('Delete: answers that were not taken', { danger: true }))) return;
   await removeKept(state.rows.map(({ question }) => refusedPrefix + question));
-  await countRefused();
+  await updateRefusedCount();
   await closeScreen(screen);
 }
 const row = ({ title, text, wordsOf = asTyped, answer = '', files = '', given, code }: RefusedAnswer) => {
@@ -91,8 +91,8 @@ const screen: Screen = {
 };
 /** A button that opens the refused answers. Empty if there are none. */
 export const refusedAnswersLink = () =>
-  outbox.refused
+  outbox.refusedCount
     ? html`<button class="quiet refused-link" @click=${open}>${
-        outbox.refused === 1 ? '1 answer was' : `${outbox.refused} answers were`
+        outbox.refusedCount === 1 ? '1 answer was' : `${outbox.refusedCount} answers were`
       } not taken</button>`
     : '';

@@ -89,8 +89,8 @@ const deletionItem = (call: () => Promise<unknown>) => ({
 });
 
 /**
- * The menu of a section. It has no "Delete" when the section has a stem. The server also refuses to delete a section with
- * other questions.
+ * The menu of a section. The server deletes only empty sections. For a section with a stem, the menu doesn't even have
+ * "Delete".
  */
 const sectionTools = (paper: OpenPaper, section: SectionRow) =>
   optionsButton(section.name, () =>

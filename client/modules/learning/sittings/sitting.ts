@@ -264,7 +264,7 @@ function showEnd(text: string, button: string, savedLine = () => '') {
     return close();
   }
 }
-const areAllSaved = () => !outbox.waiting && !photosLeft();
+const areAllSaved = () => !outbox.waitingCount && !photosLeft();
 const answersText = () => (areAllSaved() ? `Your answers are saved: ${attemptedText()}.` : keptText);
 function timeOver() {
   isRunning = false;

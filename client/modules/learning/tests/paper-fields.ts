@@ -20,7 +20,7 @@ export const paperFields = [
     label: 'No of Options',
     kind: 'select',
     rule: required,
-    options: limits.options.map(count => ({ value: String(count), label: String(count) })),
+    options: limits.optionCounts.map(count => ({ value: String(count), label: String(count) })),
   },
   {
     name: 'rows',
