@@ -239,7 +239,7 @@ test('only people with the right to manage pages find the buttons for that, and 
     const refusals = [
       await refusal(service.addPost(newPost)),
       await refusal(service.addPage(newPage)),
-      await refusal(service.changePage({ ...newPage, page, active: true, name: 'Library Corner' })),
+      await refusal(service.changePage({ ...newPage, page, active: true, name: 'Library Corner', seen: [] })),
       await refusal(service.showPostOnWebsite({ post: othersPost.key, shown: true })),
       await refusal(service.deleteComment({ comment: comments[0]!.key })),
       await refusal(service.deletePost({ post: othersPost.key })),

@@ -2,7 +2,7 @@
 import type { FrameLocator } from '@playwright/test';
 import { toStoredList } from '../contract/attachments.ts';
 import { dayLength } from '../contract/dates.ts';
-import { allMonths, examService, photoModule, sittingService } from '../contract/services/exams.ts';
+import { allMonths, allSections, examService, photoModule, sittingService } from '../contract/services/exams.ts';
 import { callsOf, clickOnTop, dayFrom, expect, openExams, type Person, people, test } from './fixture.ts';
 
 /** Functions that click a button of a page, and choose an option in one of its lists. */
@@ -213,6 +213,14 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Back');
   await teacher.getByRole('radio', { name: '2', exact: true }).click();
   await teacher.getByLabel('Remarks on Q2').fill('Where is the sea?');
+  // On another device somebody has marked this answer meanwhile. Ravi reads that before he replaces the marks.
+  const checking = ravi.service(sittingService);
+  const [row] = (await checking.sheets({ exam, section: allSections })).students.filter(({ appeared }) => appeared);
+  const answer = (await checking.sheet({ exam, student: row!.student })).answers.at(-1)!;
+  await checking.saveMarks({ sitting: answer.key, question: answer.id, marks: '1', remark: 'Short' });
+  await click('Save Marks of Q2');
+  await expect(teacher.getByText('Marked meanwhile: 1, Short. Save again to replace this.')).toBeVisible();
+  await ravi.screenshot('marked-meanwhile');
   await click('Save Marks of Q2');
   await expect(teacher.getByText('Scored 3/3.5')).toBeVisible();
   await click('Back');

@@ -201,6 +201,9 @@ export type CheckedAnswer = Row<typeof checkedAnswers>;
  */
 export const progressText = ({ started, attempted }: Pick<CheckingRow, 'started' | 'attempted'>) =>
   `${started ?? ''} ${attempted}`;
+/** The marks and the remark that an answer has: "1.5 Well done". An answer without marks has "- ". */
+export const marksText = ({ score, remark }: Pick<CheckedAnswer, 'score' | 'remark'>) =>
+  `${score ?? '-'} ${remark.trim()}`;
 
 const times = 'startDay:day startTime:time endDay:day endTime:time';
 const examFields =
@@ -372,7 +375,8 @@ export const sittingService = service('dwrElearningService', {
     answers: `subLst: ${checkedAnswers}`,
     mayMark: valued('1/0', 'xl'),
   }),
-  saveMarks: sets('updQuesMrks', 'staff', 'sitting:examSheet question marks remark:text500 $eovid $otype'),
+  /** `seenMarks` is the `marksText` that the teacher saw before. If it has changed since, the call is refused. */
+  saveMarks: sets('updQuesMrks', 'staff', 'sitting:examSheet question marks remark:text500 $eovid $otype seenMarks?'),
   /** Every saved version of an answer, the oldest first. */
   versions: reads('getAnsRev', 'staff', 'sitting:examSheet question $otype', {
     versions: 'schRes: _ answer files time',

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { noAnchor } from '../../contract/pages.ts';
 import { noneOnPhone } from '../../contract/services/community.ts';
 import { filesInStrip, timelineService } from '../../contract/services/timelines.ts';
-import { type ActingPerson, actAs, demoPhones, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
@@ -64,8 +65,14 @@ test('when two people change the name and the reach of a page at once, both chan
   const ignoredByServer = { audience: [], owner: '' };
   // Both send the page as they have seen it, apart from their own change. The page's reach travels as `kind`.
   const seen = { page, name, text: '', kind: 'branch', replies: true, active: true, ...ignoredByServer };
-  await asha!.changePage({ ...seen, name: 'Science Evenings', changed: 'name' });
-  await isha!.changePage({ ...seen, kind: 'institute', changed: 'reach' });
+  await asha!.changePage({ ...seen, name: 'Science Evenings', changed: 'name', seen: [name] });
+  await isha!.changePage({ ...seen, kind: 'institute', changed: 'reach', seen: ['branch'] });
   const { name: newName, kind } = await sciencePage();
   assert.deepEqual([newName, kind], ['Science Evenings', 'institute']);
+  // Isha can replace the new name only once she has seen it.
+  const renameTo = (newName: string, seenName: string) =>
+    isha!.changePage({ ...seen, name: newName, changed: 'name', seen: [seenName] });
+  await assert.rejects(renameTo('Science Fair', name), refused(commonCodes.changedMeanwhile));
+  await renameTo('Science Fair', newName);
+  assert.equal((await sciencePage()).name, 'Science Fair');
 });

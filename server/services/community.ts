@@ -12,7 +12,7 @@ import { filesInStrip, timelinePostsAtOnce, timelineService } from '../../contra
 import { isRefused } from '../../contract/uploads.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { alertPhones } from '../domain/alerts.ts';
-import { withChanges } from '../domain/changes.ts';
+import { withSeenChanges } from '../domain/changes.ts';
 import { minute, now } from '../domain/clock.ts';
 import {
   addPage,
@@ -51,7 +51,7 @@ import { fileOf } from '../domain/files.ts';
 import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
 import { forgetMail, hasProvedNumber, mailQuestionFor, sendLink } from '../domain/recovery.ts';
-import { invalid, isRefusal, notAllowed, refuse } from '../domain/refusals.ts';
+import { invalid, isRefusal, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import { idOfKey, opaque } from '../domain/secrets.ts';
 import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
@@ -265,12 +265,13 @@ serve(timelineService, {
     return { id: String(id), key: opaque('page', id), time: timeText(time) };
   },
 
-  changePage(caller, { page, changed, ...sent }) {
+  changePage(caller, { page, changed, seen, ...sent }) {
     if (!mayChangePage(caller, page)) return notAllowed;
     const entered = readPage(sent);
     if (!entered) return invalid;
     const stored = { name: page.name, text: page.text, reach: reachOf(page) };
-    const merged = withChanges(stored, entered, changed);
+    const merged = withSeenChanges(stored, entered, changed, seen);
+    if (!merged) return outdated;
     changePage(caller, page, { ...merged, replies: sent.replies });
     const wasForAllBranches = page.branch === null;
     // If the page is only for one branch now, it has to leave the lists of the others, so they are told too.

@@ -7,6 +7,7 @@ import {
   allMonths,
   allSections,
   examService,
+  marksText,
   photoModule,
   progressText,
   sittingService,
@@ -234,6 +235,12 @@ test('a teacher marks answers after the end; the student sees the result and ask
   const result = async () => (await readResult(key)).questions[2]!;
   await nina().askForRecheck({ sheet: (await result()).key, question: last!.id });
   assert.deepEqual([(await sheet())[2]?.recheck, (await sheet())[2]?.checked], [true, false]);
+  await mark('2.5');
+  // A colleague who has seen the answer before that can't replace the new marks unseen.
+  const markAsSeen = (seen: typeof last) =>
+    ravi().saveMarks({ sitting: last!.key, question: last!.id, marks: '1', remark: '', seenMarks: marksText(seen!) });
+  await assert.rejects(markAsSeen(last), refused(commonCodes.changedMeanwhile));
+  await markAsSeen((await sheet())[2]);
   await mark('2.5');
   const { score, remark, recheck } = await result();
   assert.deepEqual([score, remark, recheck], ['2.5', 'Better', false]);

@@ -5,6 +5,7 @@ import { isStem, limits, readOptions } from '../../contract/paper.ts';
 import {
   allMonths,
   allSections,
+  marksText,
   progressText,
   type SittingQuestion,
   sittingService,
@@ -191,12 +192,17 @@ serve(sittingService, {
       })),
     };
   },
-  saveMarks(_, { sitting: { exam, sheet }, question: id, marks: typed, remark }) {
+  saveMarks(_, { sitting: { exam, sheet }, question: id, marks: typed, remark, seenMarks }) {
     const question = questionIn(exam, id);
     const marks = readMarks(typed);
     if (!question || marks === undefined || marks > question.marks) return invalid;
     if (!isOver(exam)) return { errorCode: learningCodes.checkedAfter };
     if (!sheet) return notAllowed;
+    const { score = null, remark: storedRemark } = answersOf(exam, sheet).find(one => one.id === question.id)!;
+    const storedMarks = marksText({ score, remark: textOf(storedRemark) });
+    const isKnown = [seenMarks, marksText({ score: marks, remark })].includes(storedMarks);
+    // A colleague has marked the answer since. The teacher has to see that before replacing it.
+    if (seenMarks && !isKnown) return outdated;
     saveMarks(sheet, question, marks, remark);
     return {};
   },

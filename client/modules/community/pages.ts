@@ -2,14 +2,14 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../contract/rules.ts';
-import { instituteTypeOf, ownerTypeText } from '../../../contract/services/community.ts';
+import { instituteTypeOf, noneOnPhone, ownerTypeText } from '../../../contract/services/community.ts';
 import { account, ownName } from '../../frame/session.ts';
-import { ask } from '../../kit/ask.ts';
+import { ask, quietly } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { noRows } from '../../kit/no-rows.ts';
-import { go, optionsButton, showMenu } from '../../kit/screens.ts';
+import { go, isOnTop, optionsButton, showMenu } from '../../kit/screens.ts';
 import { nameContains, searchBox } from '../../kit/search.ts';
 import { tabBar } from '../../kit/tabs.ts';
 import { openPage } from './page.ts';
@@ -70,8 +70,9 @@ const addScreen = formScreen({
     return true;
   },
 });
-const createEditScreen = (page: Page) =>
-  formScreen({
+const fieldsOf = ({ name, kind }: Page) => ({ name, reach: kind });
+function createEditScreen(page: Page) {
+  const screen = formScreen({
     title: 'Edit Page',
     form,
     closesAfterSave: true,
@@ -86,14 +87,26 @@ const createEditScreen = (page: Page) =>
         page: key,
         active,
         changed: form.changed(),
+        seen: form.seen(),
       });
-      const saved = await ask(call);
+      const saved = await ask(call, {
+        // A colleague may have changed the page meanwhile: the form then shows the newer name too.
+        async onFailure() {
+          // The reply to `newPosts` also has all pages. Its posts aren't needed here.
+          const reply = await quietly(community.newPosts, { newest: noneOnPhone });
+          const newer = reply?.pages.find(({ id }) => id === page.id);
+          // The person may have opened another page in the same form since.
+          if (newer && isOnTop(screen)) form.takeNewer(fieldsOf(newer));
+        },
+      });
       if (saved) updateListedPage(page, fields);
       return saved;
     },
   });
+  return screen;
+}
 function openForm(page?: Page) {
-  if (page) form.openDraft(`page ${page.id} details`, { name: page.name, reach: page.kind });
+  if (page) form.openDraft(`page ${page.id} details`, fieldsOf(page));
   else form.openDraft('page new');
   go(page ? createEditScreen(page) : addScreen);
 }

@@ -2,10 +2,10 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { type Attachment, readStoredList } from '../../../../contract/attachments.ts';
-import { learningCodes } from '../../../../contract/codes.ts';
+import { commonCodes, learningCodes } from '../../../../contract/codes.ts';
 import { isStem, limits, marksScale, numbered, type PaperSection } from '../../../../contract/paper.ts';
 import { text } from '../../../../contract/rules.ts';
-import type { CheckedAnswer, CheckingRow, ExamRow } from '../../../../contract/services/exams.ts';
+import { type CheckedAnswer, type CheckingRow, type ExamRow, marksText } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, hourText } from '../../../kit/dates.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
@@ -31,6 +31,8 @@ type Tab = (typeof tabs)[number];
  */
 type Answer = CheckedAnswer;
 interface Sheet {
+  /** Asks the server for the answers as they are now. */
+  readAnswers(): Promise<{ answers: readonly Answer[] }>;
   answers: readonly Answer[];
   /** False if the student has never opened the exam: then there is nothing to mark. */
   mayMark: boolean;
@@ -43,11 +45,14 @@ interface Sheet {
 
 export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const sayWhenToCheck = () => say(`${moduleTexts.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
-  const call = sittings.sheet({ exam: exam.key, student: row.student });
-  const reply = await ask(call, { coversPage: true, onErrorCode: { [learningCodes.checkedAfter]: sayWhenToCheck } });
+  const readAnswers = () => sittings.sheet({ exam: exam.key, student: row.student });
+  const reply = await ask(readAnswers(), {
+    coversPage: true,
+    onErrorCode: { [learningCodes.checkedAfter]: sayWhenToCheck },
+  });
   if (!reply) return;
   const { answers, sections, mayMark } = reply;
-  const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shownIds: new Set() });
+  const sheet = store<Sheet>({ readAnswers, answers, mayMark, tab: 'Unchecked', problems: {}, shownIds: new Set() });
   openTab(sheet, 'Unchecked');
   go({ title: headingOf(exam), cssClass: 'answers-given', hidesMenu: true, view: () => view(sheet, row, sections) });
 }
@@ -64,11 +69,15 @@ const changeAnswer = (sheet: Sheet, id: string, values: Partial<Answer>) => {
 interface Entry {
   marks: string;
   remark: string;
+  /** The `marksText` that the answer had when the teacher began. Drafts of earlier versions have none. */
+  seenMarks?: string;
 }
 const draftName = ({ id, key }: Answer) => `marks ${key} ${id}`;
 const entryOf = (answer: Answer): Entry => {
   const draft = readDraft(draftName(answer));
-  return draft ? JSON.parse(draft) : { marks: String(answer.score ?? ''), remark: answer.remark };
+  return draft
+    ? JSON.parse(draft)
+    : { marks: String(answer.score ?? ''), remark: answer.remark, seenMarks: marksText(answer) };
 };
 function writeEntry(sheet: Sheet, answer: Answer, values: Partial<Entry>) {
   writeDraft(draftName(answer), JSON.stringify({ ...entryOf(answer), ...values }));
@@ -83,11 +92,25 @@ function checkEntry(sheet: Sheet, answer: Answer) {
   sheet.problems = { ...sheet.problems, [answer.id]: problem };
   return !problem;
 }
+/** Shows the marks that the answer has got since the teacher began. Saving once more replaces them. */
+async function showNewerMarks(sheet: Sheet, { id }: Answer) {
+  const answers = (await ask(sheet.readAnswers(), { coversPage: true }))?.answers;
+  const newer = answers?.find(one => one.id === id);
+  if (!newer) return;
+  changeAnswer(sheet, id, newer);
+  writeEntry(sheet, newer, { seenMarks: marksText(newer) });
+  const newerMarks = [newer.score, newer.remark].filter(value => value !== null && value !== '').join(', ');
+  sheet.problems = { ...sheet.problems, [id]: `Marked meanwhile: ${newerMarks}. Save again to replace this.` };
+}
 async function saveMarks(sheet: Sheet, answer: Answer) {
   if (!checkEntry(sheet, answer)) return;
-  const { marks, remark } = entryOf(answer);
-  const call = sittings.saveMarks({ sitting: answer.key, question: answer.id, marks, remark });
-  if (!(await ask(call, { successText: texts.updated }))) return;
+  const { marks, remark, seenMarks } = entryOf(answer);
+  const call = sittings.saveMarks({ sitting: answer.key, question: answer.id, marks, remark, seenMarks });
+  const showNewer = () => {
+    void showNewerMarks(sheet, answer);
+  };
+  const onErrorCode = { [commonCodes.changedMeanwhile]: showNewer };
+  if (!(await ask(call, { successText: texts.updated, onErrorCode }))) return;
   writeDraft(draftName(answer), '');
   changeAnswer(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });
 }
