@@ -169,7 +169,7 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
 /**
  * The students of an exam, each listed once, in the order of their classes and names. A student's `place` is "7 - B",
  * and `section` is the id of this section, or "c12" for the class with the id 12, which has no sections. Students who
- * attend several batches of a course are listed in the batch with the id `section`, if it is given.
+ * attend several batches are listed in the batch with the id `section`, if it is given.
  */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
@@ -180,9 +180,12 @@ export const sitters = ({ id }: Exam, section = '') =>
        left join section s on s.id = (select section from enrolment where account = a.id and class = c.id and ended = 0
          order by coalesce(cast(section as text), '') = ? desc, id desc limit 1)
      where part.exam = ? and part.id = (
-       select min(other.id) from exam_part other join exam_sitter again on again.part = other.id
-       where other.exam = part.exam and again.account = a.id)
+       select other.id from exam_part other join exam_sitter again on again.part = other.id
+       where other.exam = part.exam and again.account = a.id
+       order by exists (select 1 from enrolment where account = a.id and class = other.class and ended = 0
+         and coalesce(cast(section as text), '') = ?) desc, other.id limit 1)
      order by c.position, c.id, s.name, lower(${fullNameSql}), a.id`,
     section,
     id,
+    section,
   );

@@ -198,6 +198,17 @@ test('a student of two batches counts once, and is listed in both', async () => 
     const { students } = await sittings.sheets({ exam, section });
     assert.ok(students.some(({ name }) => name === 'Lena Voss'));
   }
+  // Another course sits the same exam, and Lena is in its only batch too. That list was empty once.
+  const foundation = store.one<{ id: number }>("select id from class where name = 'Foundation'")!.id;
+  const noon = store.one<{ id: number }>('select id from section where class = ?', foundation)!.id;
+  store.addWithoutId('subject_class', { class: foundation, learning_subject: physics!.id });
+  store.addWithoutId('enrolment', { account: lena, class: foundation, section: noon });
+  const foundationIds = { exam, subject: physics!.key, schoolClass: String(foundation) };
+  await omar.addPart(foundationIds);
+  const atNoon = await sittings.sheets({ exam, section: String(noon) });
+  assert.ok(atNoon.students.some(({ name, place }) => name === 'Lena Voss' && place === 'Foundation - Noon'));
+  await omar.deletePart({ ...foundationIds, subject: physics!.id });
+
   // Nothing says for which of her batches Lena sits the exam. Students who are only in the morning batch sit it too, so
   // it is taken to be for that batch. Once Lena sits it alone, it can be for either, and both are named.
   const places = async () => (await omar.classes({ exam })).parts[0]?.places;
