@@ -521,3 +521,20 @@ test('a list of exams that stayed open overnight no longer shows those of the da
   await expect(examOfToday).toHaveCount(0);
   await expect(exams.getByRole('button', { name: startPractice })).toBeVisible();
 });
+
+test('students who read in the feed that results are published find them in the list that they left open', async ({
+  phone,
+}) => {
+  const nina = await phone(people.nina);
+  const asha = await phone(people.asha);
+  const learning = await openExams(nina);
+  const result = learning.getByRole('button', { name: 'View Result, Plants, practice - Science' });
+  await result.click();
+  await nina.page.getByText('Result not Published').waitFor();
+  await nina.go('Share');
+  await asha.service(examService).publishResults({ published: true, exam: await practiceKey(nina) });
+  await nina.go('Learn');
+  await expect(learning.getByText('Attempted : 0')).toBeVisible();
+  await result.click();
+  await expect(learning.getByRole('heading', { name: 'Plants, practice - Science' })).toBeVisible();
+});

@@ -1,8 +1,11 @@
 /** The learning page, which is the same for staff and students, in schools and in coaching institutes. */
 import './learning.css';
 import { isStudent } from '../../frame/session.ts';
+import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
+import { screenOnTop } from '../../kit/screens.ts';
+import { countChange } from '../../remote/client.ts';
 import { putAccountInAddress } from './address.ts';
 import { home, menu, startHome } from './home/home.ts';
 import { loadStats } from './home/stats.ts';
@@ -16,8 +19,14 @@ startPage({
   messages,
   // The shell calls `rfshPlaces` when somebody has changed to another class, section or batch.
   callbacks: { rfshPlaces: startHome },
-  // Students read in the feed that they have a new assignment. The counters on the home have to include it.
-  whenShown: loadStats,
+  whenShown() {
+    // Students read in the feed that they have a new assignment. The counters on the home have to include it.
+    void loadStats();
+    // They also read there that results are published. A list that stayed open is read again, or it would deny that.
+    if (screenOnTop() === home) return;
+    countChange();
+    redraw();
+  },
   // In this module, the address of a file such as "example.org/plan.pdf" stays plain text.
   linksFiles: false,
   monthFormat: 'Mmm-yyyy',
