@@ -60,9 +60,10 @@ serve(assignmentService, {
   addAssignment(caller, { subject, chapter, file, place, students: chosen, ...typed }) {
     const fields = readFields(typed);
     if (!fields || chapter.subject !== subject.id || file.chapter !== chapter.id) return invalid;
-    const students = chosen.map(({ id }) => id);
     const classmates = new Set(studentsIn(caller, place).map(({ id }) => id));
-    if (!students.length || !students.every(id => classmates.has(id))) return invalid;
+    // A student may have left the class since the form was opened.
+    const students = chosen.map(({ id }) => id).filter(id => classmates.has(id));
+    if (!students.length) return invalid;
     if (fields.due < today()) return dueInPast;
     handOut(caller.account, { ...fields, material: file.id, place, students });
     tellStudents(caller, students, `${subject.name}: ${fields.title}`);

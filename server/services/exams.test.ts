@@ -126,7 +126,9 @@ test('an exam is for all students of a class, or for chosen ones', async () => {
 
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
   await assert.rejects(ravi().changePart({ ...partIds, sections: [], students: [] }), refused(commonCodes.notValid));
-  await ravi().changePart({ ...partIds, sections: [nina.section], students: [nina.key] });
+  // Somebody who has left the class since the page was opened is left out.
+  const gone = actAs(demoPhones.tara).account.id;
+  await ravi().changePart({ ...partIds, sections: [nina.section], students: [nina.key, gone] });
   assert.deepEqual([(await part()).students, (await part()).sections], [1, nina.section]);
   const row = (await ravi().exams({ published: false, month: thisMonth() })).exams.find(({ key }) => key === exam)!;
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', 1]);

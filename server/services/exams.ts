@@ -225,9 +225,10 @@ serve(examService, {
   changePart(caller, { exam, subject, schoolClass, students }) {
     const part = findPart(exam, schoolClass.id, subject);
     if (!part) return invalid;
-    const chosen = students.map(({ id }) => id);
     const candidates = new Set(candidatesFor(caller, schoolClass.id, part.id).map(({ id }) => id));
-    if (!chosen.length || !chosen.every(id => candidates.has(id))) return invalid;
+    // A student may have left the class since the page was opened.
+    const chosen = students.map(({ id }) => id).filter(id => candidates.has(id));
+    if (!chosen.length) return invalid;
     chooseStudents(part.id, chosen, [...candidates]);
     return {};
   },
