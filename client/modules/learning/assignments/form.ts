@@ -104,6 +104,8 @@ async function loadPlaceLists() {
 const everybody = () => (lists.students ?? []).map(({ value }) => value).join();
 
 const mustBeChosen = (problem: string) => (value: string) => (value ? undefined : problem);
+/** A draft can name a worksheet that was deleted since. The field then looks as if nothing were chosen. */
+const isWorksheetThere = (file: string) => lists.worksheets?.some(({ value }) => value === file) ?? true;
 const problemOfDue = (day: string) => (day ? notPast(day) : 'Please select Submit Date');
 function studentOptions() {
   if (!WEB) return lists.students;
@@ -118,7 +120,7 @@ const form = createForm([
     label: 'Assignment',
     kind: 'select',
     options: () => lists.worksheets,
-    check: mustBeChosen('Please select Assignment'),
+    check: file => (file && isWorksheetThere(file) ? undefined : 'Please select Assignment'),
   },
   {
     name: 'due',
