@@ -6,7 +6,6 @@ import { noMark, writeShownParts } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
-import { teaches } from './chat-members.ts';
 import { type ClassPart, type Named, subjectOf } from './classes.ts';
 import type { Pupil } from './pupils.ts';
 import { refuse } from './refusals.ts';
@@ -67,12 +66,12 @@ export const marksIn = (exam: TermExam, subject: Named, students: readonly Named
 
 /** Names a mark in calls, "4-12-301". The table of marks has no ids. */
 export const markId = (exam: Named, subject: Named, student: number) => [exam.id, subject.id, student].join('-');
-/** Reads a `markId`. Undefined if the subject isn't one of the exam's class, or the caller doesn't teach the student. */
+/** Reads a `markId`. Undefined if the subject isn't one of the exam's class. */
 export function markOf(caller: Caller, id: string) {
   const [examId = '', subjectId = '', student] = id.split('-');
   const exam = termExamOf(caller, examId);
   const subject = subjectOf(caller, subjectId);
-  if (!exam || subject?.class !== exam.class || !teaches(caller, Number(student), exam.class)) return undefined;
+  if (!exam || subject?.class !== exam.class) return undefined;
   return { exam, subject, student: Number(student) };
 }
 

@@ -5,7 +5,6 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
-import { teaches } from './chat-members.ts';
 import { type Named, subjectOf } from './classes.ts';
 import { addPersonalItems } from './feed.ts';
 import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
@@ -55,13 +54,12 @@ export function ratingsIn(cycle: Cycle, subject: Named) {
  * cycle 2, subject 12 and pupil 301.
  */
 export const ratingId = (cycle: Named, subject: Named, pupil: number) => [cycle.id, subject.id, pupil].join('-');
-/** Reads a `ratingId`. Undefined if the caller doesn't teach the pupil. */
+/** Reads a `ratingId`. */
 export function ratingOf(caller: Caller, id: string) {
   const [cycleId = '', subjectId = '', pupil = ''] = id.split('-');
   const cycle = cycleOf(caller, cycleId);
   const subject = subjectOf(caller, subjectId);
-  if (!cycle || !subject || !teaches(caller, Number(pupil), subject.class)) return undefined;
-  return { cycle, subject, pupil: Number(pupil) };
+  return cycle && subject && { cycle, subject, pupil: Number(pupil) };
 }
 
 export interface RatedPupil {

@@ -12,6 +12,7 @@ import {
   resultService,
 } from '../../contract/services/marks.ts';
 import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
+import { peopleService } from '../../contract/services/people.ts';
 import { ratingService, readCycleText, reportService } from '../../contract/services/ratings.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, demoPhones, joinSecondBatch, openDemo, refused } from '../testing.ts';
@@ -199,6 +200,42 @@ test('a student reads the ratings for a meeting once they are published', async 
   await switchReports('withdrawn');
   assert.equal((await reports()).length, countBefore);
   assert.match(String(await reportsInFeed()), /^[^@]+: the report is not published yet\.$/);
+});
+
+test('a pupil who has left the class does not hold up the corrections of the others', async () => {
+  const { chatGroup, type, group, exam, subject, student, students } = await sheetOf(ravi());
+  const marks = ravi().service(markService);
+  const ratings = ravi().service(ratingService);
+  const { cycle } = await ratings.ratedSubjects({ group: chatGroup, type });
+  const sheet = { group, subject: subject('English') };
+  const sheetOfRatings = { ...sheet, cycle: readCycleText(cycle)!.id };
+  // One value for Meera and one for Nina.
+  const twoMarks = (value: number) => ({ marks: [value, value], absent: [false, false] });
+  const twoRatings = (value: number) => {
+    const both = [value, value];
+    return { first: both, second: both, third: both, fourth: both, type };
+  };
+  const toAll = { ids: students.map(({ id }) => id), records: [] };
+  await marks.addMarks({ ...sheet, exam, ...toAll, ...twoMarks(50) });
+  await ratings.addRatings({ ...sheetOfRatings, ...toAll, ...twoRatings(3) });
+  const savedMarks = async () => (await marks.marks({ ...sheet, exam })).marks;
+  const savedRatings = async () => (await ratings.ratings({ ...sheetOfRatings, kind: 'S' })).ratings;
+  const markRecords = (await savedMarks()).map(({ record }) => record);
+  const ratingRecords = (await savedRatings()).map(({ record }) => record);
+
+  await actAs(demoPhones.asha)
+    .service(peopleService)
+    .endStudents({ students: [student('Nina')], reason: 'Moved away' });
+  await marks.changeMarks({ records: markRecords, ...twoMarks(60) });
+  await ratings.changeRatings({ records: ratingRecords, ...twoRatings(4) });
+  assert.deepEqual(
+    (await savedMarks()).map(one => one.marks),
+    ['60'],
+  );
+  assert.deepEqual(
+    (await savedRatings()).map(({ first }) => first),
+    ['4'],
+  );
 });
 
 test('ratings that were typed before the office chose other areas are not saved for these', async () => {

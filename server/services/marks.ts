@@ -12,7 +12,7 @@ import {
 } from '../../contract/services/marks.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { placeIdOf } from '../domain/chat.ts';
-import { studentsOf } from '../domain/chat-members.ts';
+import { studentsOf, teaches } from '../domain/chat-members.ts';
 import {
   activeExam,
   bestSums,
@@ -94,11 +94,10 @@ serve(markService, {
     const areOfSameSubject = records.every(other => other.exam.id === exam.id && other.subject.id === subject.id);
     if (!areOfSameSubject) return invalid;
     if (!exam.active) return refusedAsInactive;
-    const rows = enteredMarks(
-      records.map(({ student }) => student),
-      marks,
-      absent,
-    );
+    const students = records.map(({ student }) => student);
+    // A student may have left the class since the page was opened.
+    const rows = enteredMarks(students, marks, absent).filter(({ student }) => teaches(caller, student, exam.class));
+    if (!rows.length) return notAllowed;
     const refusal = refuseWrongMarks(caller, exam, subject, rows);
     if (refusal) return refusal;
     saveMarks(exam, subject, rows);

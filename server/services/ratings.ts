@@ -11,7 +11,7 @@ import {
   toReportText,
 } from '../../contract/services/ratings.ts';
 import { placeIdOf } from '../domain/chat.ts';
-import { studentsOf } from '../domain/chat-members.ts';
+import { studentsOf, teaches } from '../domain/chat-members.ts';
 import { markedSubjects } from '../domain/marks.ts';
 import { ownPupil, type Pupil, pupilWithResults } from '../domain/pupils.ts';
 import { areaNamesFor, areRatingsValid, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
@@ -75,14 +75,14 @@ serve(ratingService, {
   },
 
   /** Pages call this in place of `addRatings` when all pupils of the list have ratings in the subject already. */
-  changeRatings(_, { records, areas, ...lists }) {
+  changeRatings(caller, { records, areas, ...lists }) {
     const [firstRecord] = records;
-    const rows = ratedPupils(
-      records.map(({ pupil }) => pupil),
-      lists,
-    );
-    if (!firstRecord || !rows.every(({ values }) => areRatingsValid(values))) return invalid;
+    if (!firstRecord) return invalid;
     const { cycle, subject } = firstRecord;
+    const pupils = records.map(({ pupil }) => pupil);
+    const rows = ratedPupils(pupils, lists).filter(({ pupil }) => teaches(caller, pupil, subject.class));
+    if (!rows.length) return notAllowed;
+    if (!rows.every(({ values }) => areRatingsValid(values))) return invalid;
     const areOfOneSubject = records.every(record => record.cycle.id === cycle.id && record.subject.id === subject.id);
     if (!areOfOneSubject) return invalid;
     if (!cycle.open) return noOpenCycle;
