@@ -138,8 +138,10 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'UnPublish' }).click();
   // "Motors" was unpublished before.
   await expect(desk.getByText('Not published')).toHaveCount(2);
+  // The message disappears after four seconds, which a busy machine can miss.
+  const message = nina.page.getByText('This is not there any more. Please open the list again.').waitFor();
   await home.getByRole('button', sensors).click();
-  await expect(nina.page.getByText('This is not there any more. Please open the list again.')).toBeVisible();
+  await message;
   await expect(home.getByText('A sensor turns light into a <b>number</b>.')).toBeHidden();
 });
 
