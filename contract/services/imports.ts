@@ -1,6 +1,6 @@
 /**
- * How a branch copies learning subjects from the head branch, and says which learning subject teaches which subject of a
- * class's timetable.
+ * How a branch copies learning subjects from the head branch, and says which of them teaches which subject of a class's
+ * timetable.
  */
 import { ensures, reads, service, sets } from '../service.ts';
 

@@ -57,8 +57,8 @@ export function takeSeat(sitting: Sitting, device: string): Seat {
   )!;
   const end = until ?? ends;
   const signedIn = signInOf(device);
-  const hadNetwork = Math.min(signedIn, firstBack ?? signedIn);
-  const back = now() > end ? Math.max(end, hadNetwork) : 0;
+  const onlineSince = Math.min(signedIn, firstBack ?? signedIn);
+  const back = now() > end ? Math.max(end, onlineSince) : 0;
   store.addWithoutId('seat', {
     exam_sheet: kind === 'exam_sheet' ? id : null,
     test_sheet: kind === 'test_sheet' ? id : null,

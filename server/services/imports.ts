@@ -2,7 +2,7 @@
  * A branch copies learning subjects from its head branch, and says which of them teaches which subject of a class's
  * timetable.
  *
- * - `headSubjects` and `takeSubjects` are about learning subjects, `unlinkedSubjects` about the subjects of a timetable.
+ * - `headSubjects` and `takeSubjects` are about learning subjects, `unlinkedSubjects` about those of a timetable.
  * - The "contents" of a learning subject are its chapters, topics and material.
  * - "Take" copies what the branch has chosen, and "sync" updates its copies.
  */

@@ -1,6 +1,6 @@
 /**
- * The screens with which a branch copies learning subjects from the head branch, and links the subjects in the timetables
- * of new classes to the learning subjects that teach them.
+ * The screens with which a branch copies learning subjects from the head branch, and links the subjects of new classes to
+ * the learning subjects that teach them.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -26,7 +26,7 @@ interface Class {
   /** "Import Content" lists the head branch's classes. This is the key of the same class in this branch. */
   ownClass?: string;
 }
-/** On "Link Subjects" a subject of a class's timetable, on the two other pages a learning subject of the head branch. */
+/** On "Link Subjects" a subject of a class's timetable, on the other pages a learning subject of the head branch. */
 interface Subject {
   name: string;
   key: string;
