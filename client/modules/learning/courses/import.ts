@@ -1,6 +1,6 @@
 /**
- * The screens with which a branch copies learning subjects from the head branch, and links the subjects of new classes to
- * the learning subjects that teach them.
+ * The screens with which a branch copies learning subjects from the head branch, and links the subjects of new classes
+ * to the learning subjects that teach them.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
