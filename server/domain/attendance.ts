@@ -88,7 +88,7 @@ export const colleaguesOf = ({ branch }: Caller) =>
     .all<{ id: number; first: string | null; last: string | null; phone: string }>(
       `select a.id, p.first_name first, p.last_name last, p.phone from account a join person p on p.id = a.person
        where a.branch = ? and a.active = 1 and ${isColleagueSql('a')}
-       order by p.first_name, p.last_name, a.id`,
+       order by lower(${fullNameSql}), a.id`,
       branch,
     )
     .map(({ id, first, last, phone }): Named => ({ id, name: fullName(first, last) || phone }));

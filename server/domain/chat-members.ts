@@ -46,7 +46,7 @@ const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
        left join academic_session year on year.id = (select id from running_session where branch = a.branch)
      where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}' and ${belongsSql(group)}
        ${account === undefined ? '' : 'and a.id = :account'}
-     order by ${isStudentSql}, p.first_name, p.last_name, a.id`,
+     order by ${isStudentSql}, lower(${fullNameSql}), a.id`,
     {
       branch: group.branch,
       id: group.id,
@@ -95,7 +95,7 @@ export const colleaguesOf = ({ id, branch, section }: Group) =>
      from account a join person p on p.id = a.person
        left join chat_member m on m.account = a.id and m.chat_group = :id
      where a.branch = :branch and a.active = 1 and ${isColleagueSql('a')}
-     order by p.first_name, p.last_name, a.id`,
+     order by lower(${fullNameSql}), a.id`,
     { id, branch, section },
   );
 /** The account that a person of the staff has in the branch of a group. */

@@ -2,8 +2,10 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { uploadModules } from '../../contract/files.ts';
-import { roles } from '../../contract/records.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import { accessText, type OfficeRight, tokenOf } from '../../contract/rights.ts';
+import { attendanceService } from '../../contract/services/attendance.ts';
+import { chatService } from '../../contract/services/chat.ts';
 import {
   peopleService,
   placeService,
@@ -119,6 +121,36 @@ test('an admission takes the next id, counts in its section and signs in', async
     const call = people(asha()).admitStudent({ ...brother, admissionId: 'X2', ...wrong });
     await assert.rejects(call, refused(commonCodes.notValid), mistake);
   }
+});
+
+test('the office, the chat and the attendance list a class in the same order, whatever the capitals', async () => {
+  const place = await placeNamed(asha(), '7 A');
+  const { classId, id } = place;
+  for (const first of ['anu', 'Zoya', 'bela'])
+    await people(asha()).admitStudent({
+      ...newcomer,
+      first,
+      last: 'Pal',
+      phones: '9777777777',
+      admissionId: first,
+      place: id,
+      classId,
+    });
+  const names = (await studentsOf(asha(), '7 A')).map(({ name }) => name);
+  assert.ok(names.indexOf('anu Pal') < names.indexOf('Zoya Pal'));
+  const chat = asha().service(chatService);
+  const group = (await chat.groups()).groups.find(one => one.name === '7 A')!.key;
+  const { members } = await chat.members({ branch: '', group, type: orgTypes.school, kind: 'class' });
+  const pupils = members.filter(({ role }) => role === roles.student);
+  assert.deepEqual(
+    pupils.map(({ first, last }) => `${first} ${last}`),
+    names,
+  );
+  const sheet = await asha().service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school });
+  assert.deepEqual(
+    sheet.people.map(({ name }) => name),
+    names,
+  );
 });
 
 test('two people who save the same student keep both changes', async () => {

@@ -143,7 +143,7 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
        select count(*) from enrolment e join account a on a.id = e.account
        where e.class = p.class and e.section is p.section and e.ended = 0
          and a.active = 1 and a.branch = :branch) students
-     from (${placesSql}) p where p.session is :session order by p.position, p.class, p.name`,
+     from (${placesSql}) p where p.session is :session order by p.position, p.class, lower(p.name)`,
     { branch, head, session: type === orgTypes.school ? (session?.id ?? null) : null },
   );
 
@@ -156,7 +156,7 @@ export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | u
        c.name || ' (' || year.name || ')' className, waiting.students
      from (select class, section, count(*) students from (${leftBehindSql}) l group by class, section) waiting
        join class c on c.id = waiting.class join academic_session year on year.id = c.academic_session
-       left join section s on s.id = waiting.section order by year.starts desc, c.position, c.id, s.name`,
+       left join section s on s.id = waiting.section order by year.starts desc, c.position, c.id, lower(s.name)`,
     { branch, session: session?.id ?? null },
   );
 
