@@ -15,6 +15,13 @@ import { settings } from './settings.ts';
 
 /** How long an outside document viewer can download a file with its ticket. */
 const ticketLife = 10 * minute;
+const ticketKind = 'viewer';
+/** A ticket has the time at which it ends, and the id of its file. */
+const ticketFor = (file: StoredFile) => opaque(ticketKind, `${now() + ticketLife} ${file.id}`);
+function isTicketFor(id: string, ticket: string) {
+  const [end, fileId] = (idOfKey(ticketKind, ticket) ?? '').split(' ');
+  return fileId === id && Number(end) > now();
+}
 
 interface FileAddress {
   Params: { id: string };
@@ -34,19 +41,15 @@ export function serveDownloads(server: FastifyInstance, cookies: CookieNames) {
     sendFile(reply, readableFile(request, request.params.id)),
   );
   // A document viewer on another site has no session. It gets a ticket, with which it can download this one file.
-  const ticketKind = 'viewer';
   server.get<FileAddress>('/Upload/viewer/:id', async (request, reply) => {
     const file = readableFile(request, request.params.id);
     // When the app gets no ticket, it downloads the file instead.
     if (!file || !settings.viewer) return reply.code(204).send();
-    return reply
-      .header('Cache-Control', 'no-store')
-      .send({ viewer: settings.viewer, ticket: opaque(ticketKind, `${now() + ticketLife} ${file.id}`) });
+    return reply.header('Cache-Control', 'no-store').send({ viewer: settings.viewer, ticket: ticketFor(file) });
   });
   server.get<FileAddress & { Querystring: { ticket?: string } }>('/Upload/downloadWeb/:id', async (request, reply) => {
     const { id } = request.params;
-    const [end, ticketFile] = idOfKey(ticketKind, String(request.query.ticket ?? ''))?.split(' ') ?? [];
-    const hasTicket = ticketFile === id && Number(end) > now();
+    const hasTicket = isTicketFor(id, String(request.query.ticket ?? ''));
     return sendFile(reply, hasTicket ? fileOf(id) : readableFile(request, id));
   });
   // Pages ask for the photo of a person as "f12.jpeg".
@@ -79,6 +82,7 @@ async function sendFile(reply: FastifyReply, file: StoredFile | undefined, { pre
   if (!stored) return reply.code(404).header('Cache-Control', 'no-store').send();
   const start = firstByteAsked(reply.request.headers.range);
   const rangeHeaders: Record<string, string> = { 'Accept-Ranges': 'bytes' };
+  // A whole file begins at 0, even if it is empty.
   const isBeyondEnd = start > 0 && start >= stored.size;
   if (isBeyondEnd) return reply.code(416).header('Content-Range', `bytes */${stored.size}`).send();
   if (start) {

@@ -73,7 +73,7 @@ function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
     const fullAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
-    // A method that all institutes have must not share its name with one that only some of them have.
+    // Schools and coaching institutes can each have a method with this address. A method for all institutes can't share it.
     const addressesByType = Object.values(orgTypes).map(type => `${address} ${type}`);
     const conflictingAddresses = service.onlyFor ? [address, fullAddress] : [address, ...addressesByType];
     if (conflictingAddresses.some(other => methodsByAddress.has(other)))
@@ -189,6 +189,7 @@ async function answer(call: WireCall, shared: SharedByCalls, key: string | undef
   const served = findMethod(call, context, caller ? [caller.type] : Object.values(orgTypes));
   const { right, late, effect, reply: fields } = served.method;
   if (right === 'public') {
+    // Public methods take only plain texts, so there are no records to find and no values to check.
     const args = readArguments(served, call.args);
     return replyToWire(fields, await served.run(visitor as never, args as never));
   }

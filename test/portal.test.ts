@@ -186,6 +186,8 @@ test('on the site of an institute only its own people sign in', async ({ page, s
   const userId = await choosePassword(portal, server, people.nina.number, 'Nina Paul');
   await portal.getByRole('button', { name: 'Classmates' }).click();
   await expect(portal.getByText('Meera Das')).toBeVisible();
+  await portal.getByRole('searchbox', { name: 'Search Classmates' }).fill('Nobody');
+  await expect(portal.getByText('No records found')).toBeVisible();
   await portal.locator('body').evaluate(() => history.back());
   await portal.getByRole('button', { name: 'Log Out' }).click();
   await portal.getByLabel('User id').waitFor();

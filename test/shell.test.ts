@@ -420,6 +420,7 @@ test('a person can leave a screen during a slow save, and is told when it has en
     letSaveContinue = done;
   });
   await page.route('**/*.dwr', async (route, request) => {
+    // Texts are encoded in a request, so the two words have no plain blank between them.
     if (/Lake.+Day/.test(request.postData() ?? '')) await saveCanContinue;
     await route.continue();
   });
@@ -479,7 +480,7 @@ test('texts whose saving has hung are still in their forms after a change of acc
   const ravi = await person();
   const { page } = ravi;
   await ravi.signIn(people.ravi.number);
-  await ravi.open(/Greenfield/i);
+  await ravi.open('Greenfield');
   const home = await ravi.go('Erp');
   const press = (name: string) => home.getByRole('button', { name, exact: true }).click();
   const leaveDuringSave = async () => {
@@ -510,9 +511,9 @@ test('texts whose saving has hung are still in their forms after a change of acc
   await leaveDuringSave();
   await press('Back');
   await page.getByRole('button', { name: 'Switch' }).click();
-  await ravi.open(/Summit/i);
+  await ravi.open('Summit');
   await page.getByRole('button', { name: 'Switch' }).click();
-  await ravi.open(/Greenfield/i);
+  await ravi.open('Greenfield');
   await ravi.go('Erp');
   await expect(page.getByText('Perhaps not saved: Notice, Add Holidays / Events.')).toBeVisible();
 

@@ -19,6 +19,7 @@ export function textTable<const Codes extends Record<string, number>, const Text
   return { texts: texts as Texts, byCode };
 }
 
+// The texts stay as people know them, even where a word is misspelt.
 const common = textTable(commonCodes, {
   tooShort: 'Minimum allowed length - ',
   tooLong: 'Maximum allowed lentgh - ',
@@ -67,7 +68,7 @@ export const message = (code: number) =>
 
 /**
  * Shows a text, or the text for a number of the server, in the shell's toast. Without a `kind` it counts as a
- * failure, unless it ends in "Successfully".
+ * failure, unless it ends in "Successfully". The shell's function is called `showError`, but shows good news too.
  */
 export function say(what: string | number, kind?: 'good' | 'note' | 'bad') {
   const text = typeof what === 'number' ? message(what) : what;

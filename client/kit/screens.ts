@@ -44,6 +44,7 @@ export function go(screen: Screen, record = '') {
   const isDoubleTap = isRepeatedTap() && screenTitle(before) === screenTitle(screen);
   if (before === screen || isDoubleTap) return;
   closeLayers();
+  // With this number, `refreshIfOutdated` notices later saves.
   stack.push({ key: newKey(), screen, changesWhenRead: changesSoFar(), openedBy: document.activeElement });
   if (WEB) top().record = record;
   tell('leaveScreen');
@@ -172,6 +173,7 @@ export async function leaveUnsaved(
 
 /** Handles the back key: closes whatever is on top. On the first screen it leaves the page. */
 export async function handleAppBack() {
+  // Each of these functions returns whether there was something to close.
   if (shell.closeGallery?.() || cancelOpening()) return;
   const layer = layers.at(-1);
   if (layer) return layer.dismiss?.();

@@ -52,9 +52,10 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
       ${searchBox(`Search ${title}`, state.search, text => {
         state.search = text;
       })}
-      ${fellows.view(fellow => (nameContains(fellow.name, state.search) ? fellowRow(fellow) : html``), {
+      ${fellows.view(fellowRow, {
         label: title,
         icon: 'people',
+        only: ({ name }) => nameContains(name, state.search),
       })}`,
   });
 }
@@ -126,7 +127,7 @@ export const personFacts = (person: FellowCard) => ({
   Email: person.mail,
   Address: person.address,
   // Students of a coaching institute have no registration number.
-  ...(person.registration && { 'Registration ID': person.registration }),
+  ...(person.registration ? { 'Registration ID': person.registration } : {}),
   Gender: genderName(person.gender),
   'Blood Group': person.bloodGroup,
   'Date of Birth': dateText(person.birth),

@@ -12,7 +12,10 @@ interface Sound {
   u: string;
 }
 const playing: Sound[] = [];
-/** The volume of each sound, from 0 to 1, by its name. Sounds that are missing here get 0.3. */
+/**
+ * The volume of each sound that the pages play, from 0 to 1, by its name. The pages read this table too. Sounds that are
+ * missing here get 0.3.
+ */
 const volumes: Record<string, string> = {
   'misc/coin': '0.2',
   'misc/wrong': '0.05',
@@ -39,7 +42,7 @@ function muteAudio(mute: boolean) {
 }
 device.onPause(isHidden => muteAudio(isHidden));
 
-/** The sound that the shell itself plays for a page. */
+/** The sound that the shell itself plays for a page, always at the same volume. */
 let ownPlayer: HTMLAudioElement | undefined;
 /** Plays a sound from the worksheets' module. A name that the module doesn't have is ignored. */
 function playByName(name: string) {

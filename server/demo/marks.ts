@@ -20,14 +20,15 @@ export function fillMarks() {
     markAll(id);
 }
 
-/** Gives every student marks in every subject. One in twenty was absent. */
+/** Adds a mark for every student in every subject. One in twenty of these marks is an absence. */
 function markAll(exam: number) {
+  // A subject without maximum marks of its own has those of the exam's written part, "theory".
   const rows = store.all<{ subject: number; graded: number; account: number; maximum: number }>(
-    `select subject.id subject, subject.graded, enrolment.account, coalesce(own.maximum, exam.theory) maximum
+    `select subject.id subject, subject.graded, enrolment.account, coalesce(of_subject.maximum, exam.theory) maximum
      from term_exam exam
        join subject on subject.class = exam.class
        join enrolment on enrolment.class = exam.class
-       left join term_maximum own on own.exam = exam.id and own.subject = subject.id
+       left join term_maximum of_subject on of_subject.exam = exam.id and of_subject.subject = subject.id
      where exam.id = ? order by enrolment.account, subject.id`,
     exam,
   );

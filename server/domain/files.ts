@@ -65,7 +65,7 @@ export async function prepareFileFolders() {
  */
 export const newFileId = () => `f${randomBytes(14).toString('hex')}`;
 
-/** Finds a file by its id. In feeds an id can have a prefix, as in "Sle-f12", which is ignored here. */
+/** Finds a file by its id. Some ids begin with the kind of the record, as "Shw-f12" for homework. That is ignored. */
 export const fileOf = (id: string) =>
   store.one<StoredFile>('select * from file where id = ?', id.replace(/^[A-Z]?(hw|le)-/, ''));
 

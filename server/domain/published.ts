@@ -18,10 +18,13 @@ export interface Site {
 /** The website of a branch, if its institute has one. */
 export function siteOf(branch: string) {
   const site = store.one<Site>(
-    `select b.id branch, o.id organisation, o.name instituteName, case o.logo when '' then 0 else 1 end hasLogo,
-       case when exists (select 1 from branch other
-         where other.organisation = o.id and other.id <> b.id and other.active = 1) then b.name else '' end branchName
-     from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,
+    `select branch.id branch, institute.id organisation, institute.name instituteName,
+       case when institute.logo = '' then 0 else 1 end hasLogo,
+       case when exists (
+         select 1 from branch other where other.organisation = institute.id and other.id <> branch.id and other.active = 1
+       ) then branch.name else '' end branchName
+     from branch join organisation institute on institute.id = branch.organisation
+     where branch.id = ? and branch.active = 1`,
     Number(branch) || 0,
   );
   return site && rulesOf(site.organisation).website ? site : undefined;

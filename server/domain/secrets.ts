@@ -49,9 +49,6 @@ export const randomKey = () => randomBytes(24).toString('base64url');
 /** A fast hash for long random keys. Codes and passwords that people type need `hashCode`. */
 export const fingerprint = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
-const derive = promisify(scrypt) as (secret: string, salt: string, length: number) => Promise<Buffer>;
-const slowHash = async (who: string, code: string, salt: string) =>
-  (await hashInTurn(who, () => derive(code, salt, 24))).toString('base64url');
 /**
  * A slow, salted hash for codes and passwords that people type. `who` says whose they are, usually by the mobile
  * number. The hashes for one `who` are made one after the other, so that nobody can keep the server busy with them.
@@ -63,4 +60,9 @@ export async function hashCode(who: string, code: string) {
 export async function matchesCode(who: string, code: string, hash: string) {
   const [salt = '', expected = ''] = hash.split('.');
   return areEqual(await slowHash(who, code, salt), expected);
+}
+const derive = promisify(scrypt) as (secret: string, salt: string, length: number) => Promise<Buffer>;
+async function slowHash(who: string, code: string, salt: string) {
+  const hash = await hashInTurn(who, () => derive(code, salt, 24));
+  return hash.toString('base64url');
 }

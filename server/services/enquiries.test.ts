@@ -77,7 +77,9 @@ test('enquiries from the last academic session stay with a class that gets anoth
     "select min(id) id from class where name = '7' and branch = ?",
     mainBranch,
   )!;
-  assert.equal(store.run('update enquiry set class = ? where class = ?', lastYears.id, Number(seven)), before.length);
+  // Now it looks as if all these enquiries had come last year.
+  const changedRows = store.run('update enquiry set class = ? where class = ?', lastYears.id, Number(seven));
+  assert.equal(changedRows, before.length);
   assert.deepEqual(await openEnquiries(), before);
   await asha.service(classService).renameClass({ schoolClass: seven, name: 'Seven' });
   assert.deepEqual(await openEnquiries(), before);

@@ -40,6 +40,7 @@ const toEntered = ({ name, language, audience, branch }: Category): Entered => (
   audience: wordOf(videoAudience, audience),
   reach: branch === null ? 'institute' : 'branch',
 });
+/** The audience stays a word here: `domain/videos.ts` stores its letter. */
 const fromEntered = ({ branch }: Caller, { reach, ...details }: Entered): CategoryDetails => ({
   ...details,
   branch: reach === 'institute' ? null : branch,

@@ -27,11 +27,17 @@ test('whatever refers to a record is found by an index, however large its table 
   database.close();
 });
 
-/**
- * Every statement in the server's source that writes to a table, without the demo's: the table's name, the text that
- * names the columns, and the source of the file.
- */
-function writingStatements() {
+/** A statement that writes to a table. */
+interface WritingStatement {
+  /** The table's name as it stands in the source: it can be computed, as "${table}" or "${table}_like". */
+  table: string;
+  /** A text that has the names of the written columns. */
+  textWithColumns: string;
+  /** The whole file. */
+  source: string;
+}
+/** Finds the writing statements in the server's source, without those of the demo and of tests. */
+function findWritingStatements(): WritingStatement[] {
   const server = new URL('..', import.meta.url);
   const files = (readdirSync(server, { recursive: true }) as string[]).filter(
     name => name.endsWith('.ts') && !/^demo\/|\.test\.ts$|^(testing|trying)\.ts$/.test(name),
@@ -39,39 +45,37 @@ function writingStatements() {
   return files.flatMap(name => {
     const source = readFileSync(new URL(name, server), 'utf8');
     // In each pattern, the first group is the name of the table, and the second one the text with the columns.
-    const written = [
+    const statements = [
       ...source.matchAll(/store\.(?:add|addWithoutId|addIfMissing)\('(\w+)', \{(.*?)\}\)/gs),
       ...source.matchAll(/store\.(?:change|upsert)\(\s*'(\w+)',(.*?)\);?\n/gs),
       ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
       ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),
-      // `syncRows` gets whole rows, whose columns are named elsewhere in the file. This pattern therefore has no second
-      // group, and the "$" below lets `areComputed` return true.
-      ...source.matchAll(/syncRows\(\s*\{ table: '(\w+)'/g),
-    ];
-    return written.map(([, table = '', columns = '$']) => ({ table, columns, source }));
+    ].map(([, table = '', columns = '']) => {
+      // Columns that come from a variable or a function are named somewhere else in the same file.
+      const areComputed = /\$|\w\(|\.{3}/.test(columns);
+      return { table, textWithColumns: areComputed ? source : columns, source };
+    });
+    // `syncRows` gets whole rows, whose columns are also named elsewhere.
+    const synced = [...source.matchAll(/syncRows\(\s*\{ table: '(\w+)'/g)];
+    return [...statements, ...synced.map(([, table = '']) => ({ table, textWithColumns: source, source }))];
   });
 }
-/** Whether the columns come from a variable or a function. Then their names stand somewhere else in the same file. */
-const areComputed = (columns: string) => /\$|\w\(|\.{3}/.test(columns);
+function writesTo(statement: WritingStatement, table: string) {
+  // If a variable has the whole name, the statement writes to the tables that its file mentions.
+  if (/^\$\{\w+\}$/.test(statement.table)) return statement.source.includes(`'${table}'`);
+  const pattern = statement.table.replace(/\$\{\w+\}/, '\\w+');
+  return new RegExp(`^${pattern}$`).test(table);
+}
 const mentions = (text: string, name: string) => new RegExp(`\\b${name}\\b`).test(text);
 
 test('an institute can have whatever the demo has: no column is written by the demo alone', () => {
   const { database, tables } = newSqliteDatabase();
-  const statements = writingStatements();
+  const statements = findWritingStatements();
   const writtenByDemoAlone = tables.flatMap(table => {
-    const statementsOfTable = statements.filter(statement => {
-      // A statement can compute a part of the name or all of it, as "${table}_like" or "${table}".
-      const pattern = statement.table.replace(/\$\{\w+\}/, '\\w+');
-      // Where a variable holds the table's name, the file has to mention this table.
-      const isMentioned = pattern !== '\\w+' || statement.source.includes(`'${table}'`);
-      return isMentioned && new RegExp(`^${pattern}$`).test(table);
-    });
+    const statementsOfTable = statements.filter(statement => writesTo(statement, table));
     const columns = database.all(`pragma table_info(${table})`, []) as { name: string }[];
     const isWritten = ({ name }: { name: string }) =>
-      statementsOfTable.some(statement => {
-        const textWithNames = areComputed(statement.columns) ? statement.source : statement.columns;
-        return mentions(textWithNames, name);
-      });
+      statementsOfTable.some(({ textWithColumns }) => mentions(textWithColumns, name));
     return columns.filter(column => column.name !== 'id' && !isWritten(column)).map(({ name }) => `${table}.${name}`);
   });
   assert.deepEqual(writtenByDemoAlone, []);
@@ -82,9 +86,17 @@ test('an institute can have whatever the demo has: no column is written by the d
 const readRows = (database: SqliteDatabase | PostgresDatabase, sql: string) =>
   (database.all(sql, []) as object[]).map(row => Object.values(row).join(' '));
 
+/** A database as it was before this step: only the earlier steps have run. */
+function databaseBefore(step: string) {
+  const postgresAddress = newDatabase();
+  const database = postgresAddress ? new PostgresDatabase(postgresAddress) : new SqliteDatabase();
+  const names = Object.keys(steps);
+  for (const name of names.slice(0, names.indexOf(step))) database.runSchemaStep(steps[name]!);
+  return database;
+}
+
 test('a branch that was added before anybody could open it gets administrators', () => {
-  const database = new SqliteDatabase();
-  database.runSchemaStep(steps.tables!);
+  const database = databaseBefore('openBranches');
   // Branch 2 was added in the app, and branch 3 by the institute's file. Rita has two accounts in the head branch, as
   // an administrator and as a student. Only the first one is copied, and only to branch 2.
   database.runSchemaStep(`
@@ -99,15 +111,6 @@ test('a branch that was added before anybody could open it gets administrators',
   assert.deepEqual(readRows(database, 'select branch, role from account where branch > 1'), ['2 A']);
   database.close();
 });
-
-/** A database as it was before this step: only the earlier steps have run. */
-function databaseBefore(step: string) {
-  const postgresAddress = newDatabase();
-  const database = postgresAddress ? new PostgresDatabase(postgresAddress) : new SqliteDatabase();
-  const names = Object.keys(steps);
-  for (const name of names.slice(0, names.indexOf(step))) database.runSchemaStep(steps[name]!);
-  return database;
-}
 
 test('attendance of a course goes to each batch of a student, or to the last one of a student who has left', () => {
   const database = databaseBefore('attendanceOfBatches');

@@ -32,12 +32,13 @@ export interface Part {
   hasFiles: boolean;
 }
 
-/**
- * The time that a thread shows for a message. While the person's own message is being sent, it has the time in
- * milliseconds, and shows the same hour as afterwards.
- */
-export const timeOf = ({ time }: ChatMessage | OutgoingMessage) =>
-  source.timeOf(typeof time === 'number' ? serverText(time) : time);
+/** The time that a thread shows for a message. Coaching institutes show India's time, even on a phone abroad. */
+export function timeOf({ time }: ChatMessage | OutgoingMessage) {
+  // An outgoing message has its time in milliseconds. As a text of the server it shows the same hour before
+  // and after the message is sent.
+  const serverTimeText = typeof time === 'number' ? serverText(time) : time;
+  return source.timeOf(serverTimeText);
+}
 /** The day of each message. Each new message makes `rowsOf` go through the whole thread, and reading times is slow. */
 const cachedDays = new WeakMap<ChatMessage | OutgoingMessage, string>();
 function dayOf(message: ChatMessage | OutgoingMessage) {

@@ -43,7 +43,7 @@ export interface Post
    * reply comes: a retry with another number would add the comment twice.
    */
   countSent: number | undefined;
-  /** Whether the text is too long to be shown whole at first. */
+  /** Whether the text is too long to be shown whole at first. `post.ts` measures that once the text is on the page. */
   isLong: boolean;
   isUnfolded: boolean;
   /** The sequence number of this device's last change to the post. Replies to earlier calls don't include it. */
@@ -116,9 +116,9 @@ export function fillShortFeeds() {
 export interface Feed {
   /** The ids of the posts, newest first. */
   ids: string[];
-  /** The keys of the pages whose posts the feed shows. An empty list means all pages. */
-  pages: string[];
-  /** True for the feed of a single person. Its `pages` has the person's key in place of the keys of pages. */
+  /** The keys of the pages whose posts the feed shows, or the key of one person. An empty list means all pages. */
+  keys: string[];
+  /** True if the key in `keys` is a person's. */
   isOfOnePerson?: boolean;
   loading: boolean;
   /** True when the server has no older posts. */
@@ -126,8 +126,8 @@ export interface Feed {
   /** The key of the oldest post, with which older posts are requested. It stays even if all posts were deleted. */
   oldest: string;
 }
-export const createFeed = (...pages: string[]): Feed =>
-  store({ ids: [], pages, loading: false, ended: false, oldest: '' });
+export const createFeed = (...keys: string[]): Feed =>
+  store({ ids: [], keys, loading: false, ended: false, oldest: '' });
 /** The feed of all pages. */
 export const homeFeed = createFeed();
 /** The feeds of the pages that are open. */
@@ -146,7 +146,7 @@ export function addToFeed(feed: Feed, ids: readonly string[]) {
 export function showInFeeds(ids: readonly string[]) {
   addToFeed(homeFeed, ids);
   for (const feed of pageFeeds) {
-    const idsOfFeed = ids.filter(id => feed.pages.includes(posts.get(id)?.pageKey ?? ''));
+    const idsOfFeed = ids.filter(id => feed.keys.includes(posts.get(id)?.pageKey ?? ''));
     addToFeed(feed, idsOfFeed);
   }
 }
@@ -156,7 +156,7 @@ export async function loadOlder(feed: Feed) {
   if (!anchor || feed.loading || feed.ended) return;
   feed.loading = true;
   const callNumber = nextSequenceNumber();
-  const keys = feed.pages;
+  const { keys } = feed;
   const keyType = WEB && feed.isOfOnePerson ? 'person' : 'pages';
   // `each` repeats the type for every key. Our server ignores it.
   const call = { anchor, keys, keyType, each: keys.map(() => keyType) } as const;

@@ -9,6 +9,7 @@ import { texts } from '../../kit/messages.ts';
 import { connect } from '../../remote/client.ts';
 import { policies } from '../../remote/policy.ts';
 
+/** `serviceOf` would call the account's server, but the websites can have one of their own. */
 export const server = connect(websiteService, remoteOf(policies.website), context);
 
 /** The reply to every call that changes the website. */

@@ -43,6 +43,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
           form,
           async save(entered) {
             const { first: firstName } = splitName(name);
+            // The server finds the student by the id, but pages send the first name and the phone number too.
             const call = server.enrol(
               { ...toFees(entered), first: firstName, phone, batch: batchId, classId, student },
               form,

@@ -30,12 +30,13 @@ function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
   Object.assign(state, noFilters, change);
   const { tab } = state;
   const month = tab === 'Active' ? '' : state.month.from;
+  const listName = `${tab} ${month}`;
   return records.load(async () => {
     const call = service.assignments({ kind: tab === 'Active' ? 'running' : 'over', month });
     return (await ask(call, { coversPage: true }))?.assignments;
-  }, `${tab} ${month}`);
+  }, listName);
 }
-/** Loads the same assignments again. If that fails, the rows on view stay. */
+/** Clears the filters and loads the same assignments again. If that fails, the old ones stay on view. */
 function refresh() {
   Object.assign(state, noFilters);
   return records.refresh();
