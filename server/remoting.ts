@@ -73,7 +73,7 @@ function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
     const fullAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
-    // Schools and coaching institutes can each have a method with this address. A method for all institutes can't share it.
+    // Schools and coaching institutes can each have a method with this address, but then no method for all can have it.
     const addressesByType = Object.values(orgTypes).map(type => `${address} ${type}`);
     const conflictingAddresses = service.onlyFor ? [address, fullAddress] : [address, ...addressesByType];
     if (conflictingAddresses.some(other => methodsByAddress.has(other)))

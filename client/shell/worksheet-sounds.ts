@@ -13,8 +13,8 @@ interface Sound {
 }
 const playing: Sound[] = [];
 /**
- * The volume of each sound that the pages play, from 0 to 1, by its name. The pages read this table too. Sounds that are
- * missing here get 0.3.
+ * The volume of each sound that the pages play, from 0 to 1, by its name. The pages read this table too. A sound that is
+ * not in it gets 0.3.
  */
 const volumes: Record<string, string> = {
   'misc/coin': '0.2',

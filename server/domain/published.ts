@@ -21,7 +21,8 @@ export function siteOf(branch: string) {
     `select branch.id branch, institute.id organisation, institute.name instituteName,
        case when institute.logo = '' then 0 else 1 end hasLogo,
        case when exists (
-         select 1 from branch other where other.organisation = institute.id and other.id <> branch.id and other.active = 1
+         select 1 from branch other
+         where other.organisation = institute.id and other.id <> branch.id and other.active = 1
        ) then branch.name else '' end branchName
      from branch join organisation institute on institute.id = branch.organisation
      where branch.id = ? and branch.active = 1`,

@@ -34,8 +34,8 @@ export interface Part {
 
 /** The time that a thread shows for a message. Coaching institutes show India's time, even on a phone abroad. */
 export function timeOf({ time }: ChatMessage | OutgoingMessage) {
-  // An outgoing message has its time in milliseconds. As a text of the server it shows the same hour before
-  // and after the message is sent.
+  // An outgoing message has its time in milliseconds. As a text of the server it shows the same hour before and after
+  // the message is sent.
   const serverTimeText = typeof time === 'number' ? serverText(time) : time;
   return source.timeOf(serverTimeText);
 }
