@@ -296,7 +296,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
 });
 
 test('two clerks receive the same debt only once, also when the reply to the payment was lost', async ({ phone }) => {
-  async function openLenasFees(clerk: Person) {
+  async function openLenasFees(clerk: Person, balance: string) {
     const home = await clerk.go('Erp');
     await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
     await home.getByRole('button', { name: /Science 11 - Morning/ }).click();
@@ -305,13 +305,13 @@ test('two clerks receive the same debt only once, also when the reply to the pay
     const owed = home.getByText('Balance', { exact: true }).locator('..');
     // Her name is also in the list of students, which lies under this screen.
     await expect(home.getByText('Lena Voss').last()).toBeVisible();
-    await expect(owed).toContainText('1,800');
+    await expect(owed).toContainText(balance);
     return { home, owed, page: clerk.page, save: () => home.getByRole('button', { name: 'Save' }).click() };
   }
   // One person signed in on two phones stands for both clerks.
   const [firstPhone, secondPhone] = [await phone(people.omar), await phone(people.omar)];
   // Both clerks open Lena's fees before one of them books something.
-  const [first, second] = await Promise.all([openLenasFees(firstPhone), openLenasFees(secondPhone)]);
+  const [first, second] = await Promise.all([openLenasFees(firstPhone, '1,800'), openLenasFees(secondPhone, '1,800')]);
   // The payment is booked, but the reply is lost.
   const paymentCalls = callsOf(accountService, 'book');
   await first.page.context().route(paymentCalls, async route => {
@@ -334,11 +334,15 @@ test('two clerks receive the same debt only once, also when the reply to the pay
     .first();
   await expect(cancelNewest).toBeVisible();
 
-  // No reply came, so the first clerk adds a remark and sends the payment again. It isn't booked a second time.
-  await first.home.getByLabel('Remark').fill('First half');
-  await first.save();
-  await expect(first.page.getByText('the balance is Rs. 800 now')).toBeVisible();
-  await expect(first.owed).toContainText('800');
+  // No reply came, so the first clerk starts the app again. The form still has the payment, but it isn't booked twice.
+  await first.page.reload();
+  await firstPhone.open('Omar Khan');
+  const again = await openLenasFees(firstPhone, '800');
+  await expect(again.home.getByLabel('Amount')).toHaveValue('1000');
+  await again.save();
+  await expect(first.page.getByText('This was saved already')).toBeVisible();
+  await expect(again.home.getByRole('list', { name: 'Transactions' })).toContainText('1,000');
+  await expect(again.owed).toContainText('800');
 
   // The form proposes the balance as the amount of a payment, but not of a charge.
   await second.home.getByRole('radio', { name: 'Charged' }).click();

@@ -155,7 +155,7 @@ export const accountService = service(
      * the balance afterwards, also when the call was refused. The server makes no use of `phone` and `first`, the
      * student's first name.
      */
-    book: does(
+    book: adds(
       'addFees',
       'addFee',
       `${bookingParams} student:student batch:batch classId phone first $bid $otype $eovid seen?`,

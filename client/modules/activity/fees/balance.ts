@@ -93,6 +93,7 @@ export function createBalance({ key: student, name, balance }: StudentWithBalanc
     toPay: () => (state.current.startsWith('-') ? '0' : state.current),
     takeBalance,
     readBalance,
+    loadTransactions,
     view,
   };
 }

@@ -72,26 +72,31 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
     cssClass: 'fees',
     form,
     async save({ type, mode, day, amount: typed, note }) {
-      const call = server.book({
-        type,
-        day,
-        note,
-        student: key,
-        seen: balance.basis(),
-        // A charge or a discount has no way of paying, but the call has to name one.
-        mode: mode || wayOfPaying.initialValue,
-        amount: Number(typed),
-        batch: batch.id,
-        classId: batch.classId,
-        phone: phones.split(',')[0],
-        first: splitName(name).first,
-      });
+      const call = server.book(
+        {
+          type,
+          day,
+          note,
+          student: key,
+          seen: balance.basis(),
+          // A charge or a discount has no way of paying, but the call has to name one.
+          mode: mode || wayOfPaying.initialValue,
+          amount: Number(typed),
+          batch: batch.id,
+          classId: batch.classId,
+          phone: phones.split(',')[0],
+          first: splitName(name).first,
+        },
+        form,
+      );
       const saved = await ask(call, {
         successText: 'Transaction Completed Successfully',
         onErrorCode: {
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
             if (owed) showNewBalance(String(owed));
+            // This was booked before, but the reply was lost. The person is told to look for it.
+            else void balance.loadTransactions();
           },
         },
       });
