@@ -20,6 +20,7 @@ import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { leaveService, studentLeaveService } from '../contract/services/leave.ts';
 import { allPlaces, loginService, wholeSession } from '../contract/services/logins.ts';
 import { markService, memberResultService, readExamText, resultService } from '../contract/services/marks.ts';
+import { messageService } from '../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { memberReportService, reportService } from '../contract/services/ratings.ts';
 import { routeService } from '../contract/services/routes.ts';
@@ -192,6 +193,13 @@ test('a student who was admitted for the next year has a class from its first da
   const { id: next } = await sessions.addSession({ ...sessionOfYear(year + 1, 'B'), copy: String(first) });
   const [place] = (await ella(String(next)).service(placeService).places({ counts: 'waiting' })).places;
   await admit(ella(String(next)), newStudent, place!);
+  // The office can already write to the class.
+  const sms = ella(String(next)).service(messageService);
+  for (const [audience, to] of [['place', place!.id] as const, ['class', place!.classId] as const]) {
+    await sms.send({ audience, text: `Welcome to the ${audience}`, to, class: '' });
+    const { to: number, text } = readOutbox()[0]!;
+    assert.deepEqual([number, text], [newStudent.phones, `Welcome to the ${audience}`]);
+  }
   const asim = () => actAs(newStudent.phones);
   const sheet = async () => {
     const { key: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;

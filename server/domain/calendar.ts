@@ -58,7 +58,7 @@ export const entriesOf = ({ organisation, branch }: Caller, year: string) =>
   );
 
 const typeNames = { holiday: 'Holiday', event: 'Event', workingDay: 'Working day' } as const;
-const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry): Audience =>
+const audienceOf = ({ organisation, branch }: Caller, { reach, audience }: Entry) =>
   reach === 'institute' ? { organisation, who: audience } : { branch, who: audience };
 const entryText = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: ${name}, ${daysText(starts, ends)}`;
 

@@ -20,12 +20,7 @@ const lastInTrack = () =>
 
 test('an SMS goes to each number once, is paid for and is listed in the SMS track', () => {
   const before = smsLeft();
-  const { section } = store.one<{ section: number }>(
-    `select e.section from enrolment e join account a on a.id = e.account join person p on p.id = a.person
-     where p.phone = ? and e.section is not null`,
-    demoPhones.meera,
-  )!;
-  const numbers = contactsOf({ section }).map(({ phone }) => phone);
+  const numbers = contactsOf({ branch: greenfield, who: 'students' }).map(({ phone }) => phone);
   assert.ok(numbers.includes(demoPhones.meera) && numbers.includes(demoPhones.nina));
   // Meera's number stands in this list twice, and one entry is blank.
   assert.equal(sendSms(greenfield, [...numbers, demoPhones.meera, ' '], 'Bring a hat'), undefined);

@@ -12,6 +12,7 @@ import type { Caller } from './accounts.ts';
 import { noLastDay, now } from './clock.ts';
 import { sendOut } from './outbox.ts';
 import { pageOf } from './pages.ts';
+import type { Place } from './places.ts';
 import { nobodyChosen, refuse } from './refusals.ts';
 import { isStaffSql } from './roles.ts';
 import { isTrialBranch } from './signin.ts';
@@ -85,20 +86,31 @@ const roleSql = {
   staff: isStaffSql('account'),
   students: `role = '${roles.student}'`,
 };
-/** The condition for the accounts of an audience, and the value for its placeholder. */
-function conditionFor(audience: Exclude<Audience, { account: number }>): [sql: string, value: number] {
-  if ('section' in audience) return ['id in (select account from belongs where section = ?)', audience.section];
-  if ('class' in audience) return ['id in (select account from belongs where class = ?)', audience.class];
-  const isAddressedSql = `${roleSql[audience.who]} and ${isTaughtSql}`;
-  if ('branch' in audience) return [`branch = ? and ${isAddressedSql}`, audience.branch];
-  return [`branch in (select id from branch where organisation = ?) and ${isAddressedSql}`, audience.organisation];
-}
-/** The contacts of an audience, without students who have left. */
-export function contactsOf(audience: Audience): Contact[] {
-  if ('account' in audience) return contactsOfAccounts([audience.account]);
-  const [condition, value] = conditionFor(audience);
-  const accounts = store.all<{ id: number }>(`select id from account where active = 1 and ${condition}`, value);
+/** The contacts of everybody, all staff or all students in a branch or institute, without people who have left. */
+export function contactsOf(audience: Extract<Audience, { who: unknown }>): Contact[] {
+  const [branchSql, value] =
+    'branch' in audience
+      ? ['branch = ?', audience.branch]
+      : ['branch in (select id from branch where organisation = ?)', audience.organisation];
+  const accounts = store.all<{ id: number }>(
+    `select id from account where active = 1 and ${branchSql} and ${roleSql[audience.who]} and ${isTaughtSql}`,
+    value,
+  );
   return contactsOfAccounts(accounts.map(({ id }) => id));
+}
+/**
+ * The contacts of a class's students, or only of those in one `place` of it. The class can be one of next year: the
+ * office writes to new students before their first day.
+ */
+export function contactsIn({ branch }: Caller, classId: number, place?: Place) {
+  const students = store.all<{ account: number; section: number | null }>(
+    `select e.account, e.section from enrolment e join account a on a.id = e.account
+     where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?`,
+    classId,
+    branch,
+  );
+  const addressed = place ? students.filter(({ section }) => section === place.section) : students;
+  return contactsOfAccounts(addressed.map(({ account }) => account));
 }
 
 interface SentSms {

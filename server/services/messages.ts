@@ -2,12 +2,11 @@
 import { isPhone } from '../../contract/phones.ts';
 import { holds } from '../../contract/rights.ts';
 import { messageService } from '../../contract/services/messages.ts';
-import type { Audience } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classOf } from '../domain/classes.ts';
 import { wireTime } from '../domain/clock.ts';
-import { contactsOf, countSms, sendSms, smsOf } from '../domain/messages.ts';
-import { classGroupsOf, placeOf } from '../domain/places.ts';
+import { contactsIn, contactsOf, countSms, sendSms, smsOf } from '../domain/messages.ts';
+import { placeOf } from '../domain/places.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -42,20 +41,14 @@ function numbersOf(caller: Caller, audience: AudienceKind, to: string) {
   }
   // With the right to enquiries alone, callers can write to single numbers, but not to whole groups.
   if (!holds(caller, 'addSms')) return undefined;
-  return audiencesOf(caller, audience, to)?.flatMap(group => contactsOf(group).map(({ phone }) => phone));
+  return contactsFor(caller, audience, to)?.map(({ phone }) => phone);
 }
-function audiencesOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>, to: string): Audience[] | undefined {
-  const { branch } = caller;
+function contactsFor(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>, to: string) {
   if (audience === 'class') {
     const addressedClass = classOf(caller, to);
-    return addressedClass && classGroupsOf(branch, addressedClass.id);
+    return addressedClass && contactsIn(caller, addressedClass.id);
   }
-  if (audience !== 'place') return [{ branch, who: audience }];
+  if (audience !== 'place') return contactsOf({ branch: caller.branch, who: audience });
   const place = placeOf(caller, to);
-  if (!place) return undefined;
-  if (place.section) return [{ section: place.section }];
-  // The place is the students of a class who are in no section. `classGroupsOf` returns them one by one, but also the
-  // sections of the class, which must not get this SMS.
-  const isSingleStudent = (group: Audience) => 'account' in group;
-  return classGroupsOf(branch, place.class).filter(isSingleStudent);
+  return place && contactsIn(caller, place.class, place);
 }
