@@ -229,6 +229,12 @@ test('refused and interrupted uploads leave no files behind', async () => {
     ['', 'a.txt', 5_000_000, 'Please open your account again.'],
   ] as const)
     assert.deepEqual(await upload(cookie, name, new Uint8Array(size)), { id: '', message });
+  // A body that is no form can't be read. That is the sender's fault, not the server's.
+  for (const type of ['multipart/form-data', 'multipart/form-data; boundary=x']) {
+    const headers = { cookie: ravi, 'content-type': type };
+    const answer = await fetch(`${address}/Upload/AppUpload`, { method: 'POST', body: 'file', headers });
+    assert.equal(answer.status, 400, type);
+  }
 
   const { port } = new URL(address);
   const socket = connect(Number(port), '127.0.0.1');

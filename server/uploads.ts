@@ -94,8 +94,10 @@ type UploadError = Error & { statusCode?: number; code?: string };
 function statusOf(error: UploadError, request: IncomingMessage) {
   if (isDiskFull(error)) return 507;
   if (error.statusCode) return error.statusCode;
-  // An incomplete request was cut off on its way, which is no fault of the server.
-  return request.complete ? 500 : 400;
+  // An incomplete request was cut off on its way, and a malformed one can't be split into its parts. Neither is a fault
+  // of the server.
+  const isMalformed = /multipart/i.test(error.message);
+  return request.complete && !isMalformed ? 500 : 400;
 }
 /** Tells the sender why an upload has failed. */
 async function reportFailure(request: IncomingMessage, reply: FastifyReply, error: UploadError) {

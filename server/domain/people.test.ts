@@ -505,6 +505,7 @@ test('a search finds students of the session and staff; a profile has family, fe
   // Ravi Sen, a teacher, comes after Ravi Kumar Das.
   assert.equal((await search('ravi')).at(-1)!.role, roles.staff);
   assert.deepEqual(await search('%'), [], 'a percent sign is searched for like any letter');
+  assert.deepEqual(await search('das '.repeat(20_000)), [], 'a whole text that somebody has pasted finds nobody');
 
   const { key } = found.find(({ name }) => name === 'Meera Das')!;
   await profile.addRemark({ student: key, text: 'Reads aloud well' });

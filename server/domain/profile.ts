@@ -48,9 +48,12 @@ export const searchPeople = ({ branch }: Caller, text: string, session: Academic
      limit ${searchLimit}`,
     { branch, session: session?.id ?? null, ...searchPatterns(text) },
   );
-/** The patterns for `like`. "%" and "_" have a meaning there, so those in the text are escaped. */
+/**
+ * The patterns for `like`. "%" and "_" have a meaning there, so those in the text are escaped. No name has 100 letters,
+ * and SQLite fails with very long patterns, so the rest of a longer text is left out.
+ */
 function searchPatterns(text: string) {
-  const escaped = text.replace(/[\\%_]/g, '\\$&');
+  const escaped = text.slice(0, 100).replace(/[\\%_]/g, '\\$&');
   return { contains: `%${escaped}%`, begins: `${escaped}%`, wordBegins: `% ${escaped}%` };
 }
 
