@@ -116,6 +116,17 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await erp.getByRole('button', { name: 'Yes' }).click();
   await expect(receipts.getByRole('row')).toHaveCount(2);
 
+  // A title that is too long for the narrow list gets a second line.
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await modules.getByRole('button', { name: 'Learn' }).click();
+  const learning = page.frameLocator('iframe[title="Learn"]');
+  await learning.getByRole('button', { name: /^Q&A/ }).first().click();
+  await learning.getByRole('table', { name: 'Questions' }).getByRole('button').first().click();
+  await expect(learning.getByRole('heading', { name: 'Question', exact: true })).toBeVisible();
+  const longTitle = learning.getByRole('heading', { name: 'Questions & Answers' });
+  await expect.poll(() => longTitle.evaluate(title => title.scrollWidth <= title.clientWidth)).toBe(true);
+  await page.setViewportSize({ width: 1440, height: 900 });
+
   await modules.getByRole('button', { name: 'Chat' }).click();
   const chat = page.frameLocator('iframe[title="Chat"]');
   // The list of groups stays beside an open group, so the second one can be opened from it too.
