@@ -170,9 +170,9 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const files = await uploadPhoto(nina);
   // Q1 has no marks and can't be answered. In Q1A, Nina chooses option B, the right one, whose number is "1".
   const answers = { options: { answer: '1', files: '' }, words: { answer: 'Like this', files } };
-  // The answers have no time of their own (`given`), so they count from when they arrive.
+  // The answers have no time of their own (`givenAt`), so they count from when they arrive.
   for (const { id: question, type, key: sheet } of questions.filter(({ marks }) => marks > 0))
-    await student.saveAnswer({ sheet, question, review: false, given: '', ...answers[type] });
+    await student.saveAnswer({ sheet, question, review: false, givenAt: '', ...answers[type] });
 
   await teacher.getByRole('tab', { name: 'Published' }).click();
   await click(/Rivers - Science/);

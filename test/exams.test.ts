@@ -100,7 +100,7 @@ test('a student loses the network and the page in the middle of an exam, but no 
   await exam.getByLabel('Answer', { exact: true }).fill('It lacks nitrogen');
   await addPhoto(nina.page, exam);
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
-  // The app is updated before the student opens it again.
+  // The app is updated before the student opens it again, so it finds what an older version has stored.
   await storeAsOldVersion(nina);
   const context = nina.page.context();
   // The phone's clock is corrected by more time than the exam takes.
@@ -164,7 +164,7 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   cutLine();
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
   await expect(exam.getByRole('status').getByText('Saving...')).toBeVisible();
-  // A tap on a photo opens it, even a little beside its middle.
+  // A tap near the middle of a photo opens it: its buttons "Retry" and "Remove" leave room there.
   const photo = (await exam.getByRole('button', { name: /^Open/ }).boundingBox())!;
   await page.mouse.click(photo.x + photo.width / 2 + 5, photo.y + photo.height / 2 - 5);
   await page.getByRole('button', { name: 'Close (Esc)' }).click();
@@ -490,7 +490,7 @@ test('a student changes phones: the unsent answers of the old one count, and a r
     answer: '',
     files: '',
     review: false,
-    given: Date.now(),
+    givenAt: Date.now(),
   };
   await newPhone.service(sittingService).saveAnswer(removal);
   await learning

@@ -66,7 +66,8 @@ export function createDatabase(scriptAddress: string, onMoved: () => void) {
       if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement));
       else job?.done(Object.assign(data.outcomes, { unstored: data.unstored }));
     };
-    // The former worker has not answered these jobs, or there was none when they were sent.
+    // These jobs have no answer yet. None of them runs twice: a worker gives the database up only after it has answered
+    // all jobs that it has run.
     for (const { id, statements } of waiting.values()) worker.postMessage({ id, statements });
   }
 

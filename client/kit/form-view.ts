@@ -40,7 +40,7 @@ export const problemId = (id: string) => `${id}-problem`;
 export const fieldNotes = (state: FieldState) =>
   html`${state.problem ? html`<p class="problem" id=${problemId(state.id)}>${state.problem}</p>` : ''}${newerNote(state)}`;
 
-/** The placeholder of a field. One that may stay empty says "Optional". */
+/** The placeholder of a field. If the field has a rule that accepts an empty text, it says "Optional". */
 function placeholderOf({ field, values }: FieldState) {
   const { rule, check, isReadOnly, placeholder } = field;
   const mayBeEmpty = !!rule && !rule.minLength && !check?.('', values);

@@ -30,7 +30,7 @@ const linkEndings = new Set(
 );
 /** "org" for "https://example.org/notes.pdf". */
 const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
-/** "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
+/** "org" for "example.org/notes", "pdf" for "example.org/notes.pdf" and "example.org/notes.pdf-2". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
 /**
  * Whether an address becomes a link. "example.org/notes.pdf" ends in "pdf", so it becomes a link only on pages with the

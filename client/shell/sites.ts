@@ -25,13 +25,15 @@ const cookieDays = 365;
 /** Reads a text. `setCookie` stores each value as JSON, so the text has quotation marks around it. */
 const readCookie = (name: string) => window.getCookie(name).replaceAll('"', '');
 const removeCookie = (name: string) => window.setCookie(name, '', -1);
+/** Separately installed pages empty some cookies in place of deleting them. This does the same. */
+const emptyCookie = (name: string) => window.setCookie(name, '', cookieDays);
 
 /**
  * The cookie with the address of the site that was open last. When somebody who is still signed in opens "/login", the
  * server redirects to this site.
  */
 const siteCookie = 'autourl';
-export const forgetSite = () => window.setCookie(siteCookie, '', cookieDays);
+export const forgetSite = () => emptyCookie(siteCookie);
 
 /** The cookies in which separately installed pages read the account that was opened last. */
 const accountCookies = ['wcookie', 'usrcookie', 'tpcscookie', 'bxid', 'fsid'] as const;
@@ -113,7 +115,7 @@ export async function accountOfWindow() {
     people.accounts.find(account => account.id === id && account.phone === people.signedInNumber && isSiteOf(account));
   const account = find();
   if (account || !id) return account;
-  // A site on a host of its own has no stored accounts. Without a number's key, the server tells who has signed in.
+  // A site on a host of its own has no stored accounts. With an empty `numberKey`, `signIn` tells who has signed in.
   const reply = await quietly(accountsService.signIn, signInArguments(''));
   return reply && acceptPerson(reply) ? find() : undefined;
 }
@@ -125,7 +127,7 @@ export function leaveSites() {
   forgetSite();
   sessionStorage.clear();
   for (const name of accountCookies) removeCookie(name);
-  window.setCookie(signedInCookie, '', cookieDays);
+  emptyCookie(signedInCookie);
 }
 /** Has to be called when somebody is signed in: from then on this window notices a Log Out in another one. */
 export function watchSession() {

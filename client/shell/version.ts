@@ -1,6 +1,9 @@
 /** Adds a version to the address of a file, so that the browser caches the file until it changes. */
 
-/** The version of a file that the build doesn't know. It changes every second, so the file is always fetched again. */
+/**
+ * The version of a file that the build doesn't know, as "270401_9305" on 1 April 2027 at 9:30:05. It changes every
+ * second, so the file is always fetched again.
+ */
 function timeStamp() {
   const now = new Date();
   const twoDigits = (number: number) => String(number).padStart(2, '0');

@@ -247,7 +247,10 @@ export const examService = service('dwrElearningService', {
     subjects: 'schRes: id name key=xd',
   }),
   addPart: adds('addAsstPart', 'staff', 'exam:examDraft schoolClass:class $bid subject:learningSubject $eovid $otype'),
-  /** `deletePart`, `students` and `changePart` take the `subject` of a row of `parts`, a plain id. */
+  /**
+   * `deletePart`, `students` and `changePart` take the `subject` of a row of `parts`, a plain id. The server ignores
+   * their `sections`.
+   */
   deletePart: takesBack('delAsstPart', 'staff', 'exam:examDraft subject schoolClass:class $eovid $otype'),
   students: reads('getAsstStu', 'staff', 'exam:exam sections subject schoolClass:class $eovid $otype', {
     students: 'schRes: id name admission section chosen:yes key=xd',
@@ -354,14 +357,14 @@ export const sittingService = service('dwrElearningService', {
     { repeatable: true },
   ),
   /**
-   * `given` is when the student gave the answer, in milliseconds of the server's clock as the phone knows it: an answer
-   * that was given in time may arrive after the end. `changed` names the `answerParts` that this phone has changed; the
-   * server keeps the stored values of the other parts.
+   * `givenAt` is when the student gave the answer, in milliseconds of the server's clock as the phone knows it: an
+   * answer that was given in time may arrive after the end. `changed` names the `answerParts` that this phone has
+   * changed; the server keeps the stored values of the other parts.
    */
   saveAnswer: does(
     'saveAsstAns',
     'student',
-    'answer files review:yes sheet:examAnswers question $otype $eovid given? changed?',
+    'answer files review:yes sheet:examAnswers question $otype $eovid givenAt? changed?',
     { time: as<string>('xl') },
     { late: true },
   ),

@@ -18,7 +18,7 @@ export const limits = {
   optionCounts: [2, 3, 4, 5],
 } as const;
 /** Stands in place of an option's text when a question has fewer than five options. */
-export const noOption = '@@';
+export const unusedOption = '@@';
 /** Stands in place of an option's number when a student has taken a choice back or made none. */
 export const noChoice = 9;
 
@@ -236,17 +236,17 @@ export const testService = service(
       choices: as<Choices>('res'),
     }),
     /**
-     * Saves a choice, and with `submits` also submits the test. `given` is when the choice was made, by the server's
+     * Saves a choice, and with `submits` also submits the test. `givenAt` is when the choice was made, by the server's
      * clock in milliseconds. A choice that was made in time may arrive after the end. Of several choices for one
      * question, the one that was made last counts.
      */
-    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option submits:yes given?', savedChoices, {
+    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option submits:yes givenAt?', savedChoices, {
       late: true,
     }),
     saveChoices: sets(
       'updOMRAns',
       'student',
-      'sheet:testSheet questions[] options[] submits:yes given[]',
+      'sheet:testSheet questions[] options[] submits:yes times[]',
       savedChoices,
       { late: true },
     ),

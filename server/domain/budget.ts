@@ -123,6 +123,7 @@ function countUse(what: keyof typeof mostInAnHour, who: string, amount: number) 
   countsOfHour.set(name, sum);
   return sum <= mostInAnHour[what];
 }
+// Each call of these functions counts as a use, even when it returns false.
 export const maySend = (who: string, bytes: number) => countUse('sent', who, bytes);
 export const mayChangeSecret = (number: string) => countUse('secrets', number, 1);
 export const mayMail = (branch: number, address: string) => countUse('mails', `${branch} ${address}`, 1);

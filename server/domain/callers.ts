@@ -91,17 +91,20 @@ export function callerByAccount(session: Session, account: number): Caller | und
  * The account that makes a call from a page. In the web edition each window can have an account of its own, which is
  * named in the addresses of its pages. Everywhere else it is the account that was opened last.
  */
-export function callerInWindow(page: string | undefined, session: Session | undefined, key: string | undefined) {
-  const isWebEdition = page?.includes('/web/');
-  return isWebEdition ? callerOfPage(page, session, key) : callerOf(session, key);
+export function callerInWindow(pageAddress: string | undefined, session: Session | undefined, key: string | undefined) {
+  const isWebEdition = pageAddress?.includes('/web/');
+  return isWebEdition ? callerOfPage(pageAddress, session, key) : callerOf(session, key);
 }
 /** The account for which a page was opened, even when another account has been opened since. */
-export function callerOfPage(page: string | undefined, session: Session | undefined, key: string | undefined) {
+export function callerOfPage(pageAddress: string | undefined, session: Session | undefined, key: string | undefined) {
   const current = callerOf(session, key);
   if (!session || !current) return undefined;
-  const pageAccount = accountInAddress(page);
+  const pageAccount = accountInAddress(pageAddress);
   if (!pageAccount || pageAccount === current.account) return current;
   return callerByAccount(session, pageAccount);
 }
-/** The id of the account in a page's address, "?account=12". */
-export const accountInAddress = (page = '') => Number(/[?&]account=(\d+)/.exec(page)?.[1] ?? 0) || undefined;
+/** Returns 12 for the address "/web/app/chat?account=12". Undefined if the address names no account. */
+export function accountInAddress(pageAddress = '') {
+  const id = /[?&]account=(\d+)/.exec(pageAddress)?.[1];
+  return id ? Number(id) : undefined;
+}

@@ -30,7 +30,7 @@ export interface AnsweredQuestion extends ExamQuestion {
   arrived: number | null;
 }
 /** A paper with one student's answers and their marks, in the order of the paper. */
-export function answersOf(
+export function questionsWithAnswers(
   exam: Pick<Exam, 'id'>,
   sheet: Sheet | undefined,
 ): (ExamQuestion & Partial<AnsweredQuestion>)[] {

@@ -13,27 +13,27 @@ type Folders = Institute['branches'][number]['value']['drive folders'];
  * are empty.
  */
 export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged, lastFile }: InstituteInWork) {
-  for (const { name, value } of branches) {
-    const branch = findBranch(id, name).id;
-    const foldersBefore = lastFile?.branches.find(before => before.name === name)?.value['drive folders'] ?? [];
-    for (const folder of value['drive folders']) {
+  for (const { name: branchName, value: branchInFile } of branches) {
+    const branch = findBranch(id, branchName).id;
+    const branchBefore = lastFile?.branches.find(({ name }) => name === branchName)?.value;
+    const foldersBefore = branchBefore?.['drive folders'] ?? [];
+    for (const { name, value: foldersInside } of branchInFile['drive folders']) {
       // A colleague may have a private folder of this name.
       const storedFolder = store.one<{ id: number }>(
         `select id from drive_folder
          where branch = ? and parent is null and lower(name) = lower(?) and access <> '${accessLetters.owner}'`,
         branch,
-        folder.name,
+        name,
       )?.id;
       // The last file had the folder already, so the office has renamed it in the app, or made it private.
-      if (!storedFolder && foldersBefore.some(before => before.name === folder.name)) {
+      if (!storedFolder && foldersBefore.some(before => before.name === name)) {
         if (!isUnchanged)
-          report.push(`The folder ${folder.name} of ${name} was renamed in the app or made private there.`);
+          report.push(`The folder ${name} of ${branchName} was renamed in the app or made private there.`);
         continue;
       }
-      if (!storedFolder) report.push(`${name} has the folder ${folder.name}.`);
-      const parent =
-        storedFolder ?? store.add('drive_folder', { branch, name: folder.name, access: accessLetters.everybody });
-      saveFoldersIn({ branch, parent }, folder.value, report);
+      if (!storedFolder) report.push(`${branchName} has the folder ${name}.`);
+      const parent = storedFolder ?? store.add('drive_folder', { branch, name, access: accessLetters.everybody });
+      saveFoldersIn({ branch, parent }, foldersInside, report);
     }
   }
 }
@@ -43,12 +43,12 @@ const isEmptyFolder = (id: number) =>
 function saveFoldersIn(where: { branch: number; parent: number }, folders: Folders, report: Report) {
   const wanted = folders.map(({ name }) => ({ name, access: accessLetters.everybody }));
   syncRows({ table: 'drive_folder', where, what: 'the folder' }, wanted, report, isEmptyFolder);
-  for (const { name, value } of folders) {
+  for (const { name, value: foldersInside } of folders) {
     const { id } = store.one<NamedRow>(
       'select id, name from drive_folder where parent = ? and name = ?',
       where.parent,
       name,
     )!;
-    saveFoldersIn({ branch: where.branch, parent: id }, value, report);
+    saveFoldersIn({ branch: where.branch, parent: id }, foldersInside, report);
   }
 }

@@ -33,7 +33,8 @@ interface RowsToSync {
 }
 /**
  * Makes the rows of a table the same as the `wanted` ones. A wanted row changes the row with the same name, or is added if
- * there is none. Rows that aren't wanted are deleted, unless they are in use.
+ * there is none. Rows that aren't wanted are deleted, unless they are in use. Callers leave out `isUnused` if
+ * rows of the table can always be deleted.
  */
 export function syncRows(
   { table, where, what, removableNames }: RowsToSync,

@@ -9,9 +9,11 @@ import type { Register } from './attendance.ts';
 import type { Named } from './classes.ts';
 import { today } from './clock.ts';
 
+/** The id of a batch. Null for a course that has no batches yet, and so no students. */
+type BatchId = number | null;
 /** "Science 11 - Morning": a batch is named with its course, because each course can have a batch "Morning". */
 const batchNameSql = "c.name || coalesce(' - ' || batch.name, '')";
-const nameOfBatch = (batch: number | null) =>
+const nameOfBatch = (batch: BatchId) =>
   store.one<{ name: string }>(
     `select ${batchNameSql} name from section batch join class c on c.id = batch.class where batch.id = ?`,
     batch,
@@ -60,7 +62,7 @@ export function lessonAttendanceOf({ account }: Pick<Caller, 'account'>) {
  * students who came from another batch of the course, it includes the days in that batch, but not today's letter:
  * otherwise the sheet would show that today's attendance was taken here already.
  */
-export function lessonReader(batch: number | null, { id: subject }: Named) {
+export function lessonReader(batch: BatchId, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));
   // `here` is a student's enrolment in this batch. `e` is the same one, or an earlier one in the same course.
   const rows = store.all<{ account: number; isHere: number; year: number; days: string }>(
@@ -88,7 +90,7 @@ export function lessonReader(batch: number | null, { id: subject }: Named) {
 }
 
 /** The register in which today's attendance of one subject of a batch is taken. */
-export function lessonRegister(batch: number | null, { id: subject, name }: Named): Register {
+export function lessonRegister(batch: BatchId, { id: subject, name }: Named): Register {
   const year = today().slice(0, 4);
   const students = new Map(
     store

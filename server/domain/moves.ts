@@ -42,7 +42,7 @@ export function announceSessionChange({ type, organisation }: Pick<Caller, 'type
  * have to be told.
  */
 export function activateSession(caller: Caller, session: number) {
-  const isNewlySwitchedOn = store.run(
+  const switchedOn = store.run(
     "update academic_session set status = 'P' where id = ? and status <> 'P' and ends >= ?",
     session,
     today(),
@@ -50,12 +50,12 @@ export function activateSession(caller: Caller, session: number) {
   // `caller` was read when the call began, so it still has the session that was running then.
   const runningBefore = caller.academicSession;
   const runningNow = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
-  if (isNewlySwitchedOn || runningNow !== runningBefore) announceSessionChange(caller);
+  if (switchedOn > 0 || runningNow !== runningBefore) announceSessionChange(caller);
 }
 
 /** The day up to which phones have heard of sessions that began or ended. */
 let announcedDay = today();
-/** Tells phones that are on at midnight when a session begins or ends. Called every half minute. */
+/** Tells phones soon after midnight when a session has begun or ended. Called every half minute. */
 export async function announceSessionsAtMidnight() {
   const announcedBefore = announcedDay;
   // The two days are sorted because a test can also set the clock back.

@@ -30,8 +30,9 @@ export const questionsOf = ({ id }: Poll) =>
 /** Returns 1 for the answer "01000", which is option B. Returns undefined if the question has no such option. */
 function chosenOption(question: Question, answer: string | undefined) {
   const option = optionLetters.findIndex((_, index) => answerText(index) === answer);
-  const letter = optionLetters[option]?.toLowerCase() as 'a' | 'b' | 'c' | 'd' | 'e' | undefined;
-  return letter && question[letter] ? option : undefined;
+  if (option < 0) return undefined;
+  const letter = optionLetters[option]!.toLowerCase() as 'a' | 'b' | 'c' | 'd' | 'e';
+  return question[letter] ? option : undefined;
 }
 /** Saves the answers to a poll. If any question has no valid answer, it saves nothing and returns false. */
 export function saveAnswers(

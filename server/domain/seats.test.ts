@@ -27,8 +27,8 @@ const openers = {
     const sitting = person.service(sittingService);
     const { questions } = await sitting.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
     const { id: question, key: sheet } = questions[0]!;
-    const save = (answer: number, given: number | '') =>
-      sitting.saveAnswer({ answer, files: '', review: false, sheet, question, given });
+    const save = (answer: number, givenAt: number | '') =>
+      sitting.saveAnswer({ answer, files: '', review: false, sheet, question, givenAt });
     return { opened, ends, person, save, answerTable: 'exam_answer' };
   },
   async 'online test'() {
@@ -45,8 +45,8 @@ const openers = {
       first: true,
       belongsTo: testBelongsTo.subject,
     });
-    const save = (option: number, given: number | '') =>
-      tests.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });
+    const save = (option: number, givenAt: number | '') =>
+      tests.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, givenAt });
     return { opened, ends, person, save, answerTable: 'test_choice' };
   },
 };

@@ -1,7 +1,7 @@
 /**
  * The tests of coaching institutes. Staff write them for a subject or a chapter, and schedule copies for batches.
  */
-import { answersShown, noOption, type Test, type TestQuestion } from '../../contract/services/tests.ts';
+import { answersShown, type Test, type TestQuestion, unusedOption } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { momentOf, now } from './clock.ts';
@@ -197,11 +197,11 @@ export function questionRow({ id, text, options, correct }: StoredQuestion, with
     id,
     key: opaque('test question', id),
     text,
-    option1: texts[0] ?? noOption,
-    option2: texts[1] ?? noOption,
-    option3: texts[2] ?? noOption,
-    option4: texts[3] ?? noOption,
-    option5: texts[4] ?? noOption,
+    option1: texts[0] ?? unusedOption,
+    option2: texts[1] ?? unusedOption,
+    option3: texts[2] ?? unusedOption,
+    option4: texts[3] ?? unusedOption,
+    option5: texts[4] ?? unusedOption,
     answer: withAnswer ? correct : null,
   };
 }

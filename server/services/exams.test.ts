@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { toStoredList } from '../../contract/attachments.ts';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { noStem, numbered, toOptions } from '../../contract/paper.ts';
 import { orgTypes } from '../../contract/records.ts';
@@ -59,6 +60,7 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   assert.deepEqual(labelsAndTexts, ['Q1 Plain', 'Q2 Stem', 'Q2A First below', 'Q2B Late below', 'Q3 After']);
   assert.equal((await paper())[2]?.options, objective.options);
 
+  const sixFiles = Array.from({ length: 6 }, (_, index) => ({ id: `f${index}`, name: 'a.jpg', size: 1, duration: '' }));
   const wrongFields = {
     'more than 20 marks': { marks: '20.5' },
     'a stem below a stem': { marks: '0', parent },
@@ -67,7 +69,7 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
     'a correct option that does not exist': { ...objective, correct: 2 },
     'no options': { ...objective, options: '[]' },
     'unreadable options': { ...objective, options: 'x' },
-    'more than 5 files': { files: Array.from({ length: 6 }, (_, index) => `f${index}@a.jpg@1@,`).join('') },
+    'more than 5 files': { files: toStoredList(sixFiles) },
   };
   for (const [fault, fields] of Object.entries(wrongFields))
     await assert.rejects(add('Wrong', fields), refused(commonCodes.notValid), fault);
@@ -211,8 +213,8 @@ test('a student of two batches counts once, and is listed in both', async () => 
   assert.ok(atNoon.students.some(({ name, place }) => name === 'Lena Voss' && place === 'Foundation - Noon'));
   await omar.deletePart({ ...foundationIds, subject: physics!.id });
 
-  // Nothing says for which of her batches Lena sits the exam. Students who are only in the morning batch sit it too, so
-  // it is taken to be for that batch. Once Lena sits it alone, it can be for either, and both are named.
+  // The server stores who sits an exam, but not for which batch. Here students who are only in the morning batch sit it
+  // too, so only that batch is named. When Lena sits it alone, it may be for either of her batches, and both are named.
   const places = async () => (await omar.classes({ exam })).parts[0]?.places;
   assert.equal(await places(), 'Morning');
   const partIds = { exam, subject: physics!.id, schoolClass: schoolClass.id };

@@ -105,7 +105,7 @@ test('answers are saved as they change, and every version is kept', async () => 
     ['Light', 12],
     ['Lig', 9],
   ] as const)
-    await save(questionInWords, answer, { given: starts + seconds * 1000 });
+    await save(questionInWords, answer, { givenAt: starts + seconds * 1000 });
   assert.equal((await openPaper(key)).questions[questionInWords]?.answer, 'Light');
   const typed = await ravi().versions({ sitting: (await rowFor(key)).key, question: questions[questionInWords]!.id });
   assert.deepEqual(
@@ -121,12 +121,12 @@ test('answers are saved as they change, and every version is kept', async () => 
 
   setClock(ends + 60_000);
   await assert.rejects(save(1, '2'), refused(learningCodes.examOver), 'given after the end');
-  await save(1, '2', { given: ends - 1000 });
+  await save(1, '2', { givenAt: ends - 1000 });
   const { score, attempted } = await rowFor(key);
   // Two right options have earned a mark each. The third answer is a text, which nobody has marked yet.
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
   await asha().publishResults({ exam: key, published: true });
-  await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(learningCodes.examOver), 'after the results');
+  await assert.rejects(save(1, '1', { givenAt: ends - 1000 }), refused(learningCodes.examOver), 'after the results');
   assert.equal((await readResult(key)).questions[1]?.correct, '2');
 });
 
@@ -137,8 +137,8 @@ test('a late answer counts while its phone may have been offline, and no answer 
   const phone = meera();
   const openQuestions = async () => (await openPaper(key, 'phone of Meera', phone)).questions;
   const [question] = await openQuestions();
-  const save = (answer: string, given: number) =>
-    phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
+  const save = (answer: string, givenAt: number) =>
+    phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, givenAt });
   const callServer = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
   // The exam that ends first is on top: a practice has begun earlier, but is open for longer.
   assert.equal((await callServer(phone)).exams[0]?.title, 'Unit Test 3');
@@ -265,8 +265,8 @@ test('late answers of the first phone count where the next phone has no newer on
   const nextPhone = nina();
   await freeNinasDevice(key);
   const questions = (await openPaper(key, 'old', oldPhone)).questions.filter(({ marks }) => marks > 0);
-  const save = (by: typeof oldPhone, sheet: string, index: number, answer: string, given: number) =>
-    by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[index]!.id, given });
+  const save = (by: typeof oldPhone, sheet: string, index: number, answer: string, givenAt: number) =>
+    by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[index]!.id, givenAt });
   const oldSheet = questions[0]!.key;
   await freeNinasDevice(key);
   setClock(minutesIn(10));
@@ -280,7 +280,7 @@ test('late answers of the first phone count where the next phone has no newer on
     review: true,
     sheet: nextSheet,
     question: questions[1]!.id,
-    given: minutesIn(11),
+    givenAt: minutesIn(11),
   };
   await nextPhone.saveAnswer(markedForReview);
   // These two answers were given on the old phone, which had no network then.
@@ -347,7 +347,7 @@ test('text, photos and review mark of an answer arrive late and twice from two p
       review: false,
       sheet,
       question: id,
-      given: minutesIn(minutes),
+      givenAt: minutesIn(minutes),
       changed,
       ...part,
     });

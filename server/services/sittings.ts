@@ -13,7 +13,7 @@ import {
 import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
 import { originalOf, replacePhoto, saveAnswer, versionsOf } from '../domain/exam-answers.ts';
-import { answersOf, askForRecheck, type Result, resultOf, saveMarks } from '../domain/exam-marks.ts';
+import { askForRecheck, questionsWithAnswers, type Result, resultOf, saveMarks } from '../domain/exam-marks.ts';
 import { type Exam, examsWhere, isInMonthSql, noteRevealed } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
@@ -61,15 +61,16 @@ interface PaperOptions {
 }
 function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptions = {}) {
   const sheetKey = answersKey(sheet);
-  const questions = answersOf(exam, sheet);
+  const questions = questionsWithAnswers(exam, sheet);
   const inOrder = exam.shuffle && student ? shuffled(questions, student) : questions;
   return inOrder.map((row): SittingQuestion => {
-    // Without a sheet, `answersOf` gives the questions with options 0 marks. To students who did not appear, this would
-    // look like wrong answers.
+    // Without a sheet, `questionsWithAnswers` gives the questions with options 0 marks. To students who did not appear,
+    // this would look like wrong answers.
     const showsMarks = withResult && !!sheet && !exam.marks_hidden;
     const isMarked = showsMarks && !isStem(row) && row.score != null;
     return {
       ...paperFields(row),
+      // Only separately installed pages read these two ids.
       row: textOf(sheet && `${sheet.id}-${row.id}`),
       answer: textOf(row.answer),
       answerFiles: textOf(row.answer_files),
@@ -146,13 +147,13 @@ serve(sittingService, {
     if (!sheet) return { errorCode };
     return { ...reply, questions: paperFor(exam, { student: caller.account, sheet }) };
   },
-  saveAnswer(caller, { answer, files: list, review, sheet, question: id, given: givenAt, changed }) {
-    const question = questionIn({ id: sheet.exam }, id);
-    const files = ownFiles(caller, list, limits.files);
+  saveAnswer(caller, { sheet, answer, review, givenAt, changed, ...sent }) {
+    const question = questionIn({ id: sheet.exam }, sent.question);
+    const files = ownFiles(caller, sent.files, limits.files);
     if (!question || files === undefined || !/^\d*$/.test(givenAt)) return invalid;
     if (!fitsQuestion(question, answer, files)) return invalid;
     const entered = { answer, files, review: Number(review), changed };
-    // `given` is empty when the page names no time. It then becomes 0.
+    // `givenAt` is empty when the page names no time. It then becomes 0.
     const errorCode = saveAnswer(caller, sheet, question, entered, Number(givenAt));
     return errorCode ? { errorCode } : { time: wireNow() };
   },
@@ -163,7 +164,8 @@ serve(sittingService, {
   },
 
   sheets(_, { exam, section }) {
-    // `sitters` returns the students of all sections. It needs `section` only for students of several batches.
+    // `sitters` returns the students of all sections. Students of several batches are returned with the batch `section`
+    // if they attend it, so that they are in the list of each of their batches.
     const students = sitters(exam, section).filter(student => section === allSections || student.section === section);
     return { students: students.map(student => checkingRow(exam, student)) };
   },
@@ -175,12 +177,12 @@ serve(sittingService, {
       sections: sectionsOf(exam),
       // Students who did not appear have no sheet that could be marked.
       mayMark: !!sheet,
-      answers: answersOf(exam, sheet).map(row => ({
+      answers: questionsWithAnswers(exam, sheet).map(row => ({
         ...paperFields(row),
         answer: textOf(row.answer),
         answerFiles: textOf(row.answer_files),
         correct: String(row.correct),
-        // Without a sheet, `answersOf` gives the questions with options 0 marks and counts them as checked.
+        // Without a sheet, `questionsWithAnswers` gives the questions with options 0 marks and counts them as checked.
         score: sheet ? (row.score ?? null) : null,
         checked: !!sheet && !!row.checked,
         recheck: !!row.recheck,
@@ -198,7 +200,9 @@ serve(sittingService, {
     if (!question || marks === undefined || marks > question.marks) return invalid;
     if (!isOver(exam)) return { errorCode: learningCodes.checkedAfter };
     if (!sheet) return notAllowed;
-    const { score = null, remark: storedRemark } = answersOf(exam, sheet).find(one => one.id === question.id)!;
+    const { score = null, remark: storedRemark } = questionsWithAnswers(exam, sheet).find(
+      one => one.id === question.id,
+    )!;
     const storedMarks = marksText({ score, remark: textOf(storedRemark) });
     const isKnown = [seenMarks, marksText({ score: marks, remark })].includes(storedMarks);
     // A colleague has marked the answer since. The teacher has to see that before replacing it.

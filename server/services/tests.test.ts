@@ -10,9 +10,9 @@ import {
   answersShown,
   type GivenTest,
   noChoice,
-  noOption,
   testBelongsTo,
   testService,
+  unusedOption,
   withheld,
 } from '../../contract/services/tests.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
@@ -49,7 +49,7 @@ const testOfLena = async (title: string) =>
 const newTest = { title: 'Light', text: 'Mirrors', options: 3, reveal: answersShown.byHand, rows: 0 };
 /** A question of a quiz with three options, of which the first is right. */
 const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
-const noFurtherOptions = { option4: noOption, option5: noOption };
+const noFurtherOptions = { option4: unusedOption, option5: unusedOption };
 /**
  * The old values that a page sends when somebody changes a test or question. Without any, the server doesn't check
  * whether a colleague has changed something meanwhile.
@@ -100,7 +100,7 @@ test("a quiz runs by the server's clock, is submitted once and hides the right a
     [state, started, questions.map(({ answer }) => answer)],
     ['running', wireTime(starts), [null, null, null]],
   );
-  assert.deepEqual([questions[0]?.option3, questions[0]?.option4], ['Venus', noOption]);
+  assert.deepEqual([questions[0]?.option3, questions[0]?.option4], ['Venus', unusedOption]);
   await assert.rejects(
     lena.tests().takers({ ...resultParams, test: quiz }),
     refused(commonCodes.withReason),
@@ -135,7 +135,7 @@ test('an answer sheet takes no choices after the end, and shows the right answer
   const loadRows = async () => (await lena.tests().answerKey({ test: paper })).rows;
   const rows = (await loadRows()).map(({ key }) => key);
   const fill = (options: number[], { submits = false } = {}) =>
-    lena.tests().saveChoices({ sheet, questions: rows.slice(0, options.length), options, given: justNow, submits });
+    lena.tests().saveChoices({ sheet, questions: rows.slice(0, options.length), options, times: justNow, submits });
   await fill([2]);
   // The test has ended, but choices may take up to five seconds to arrive.
   setClock(starts + 60 * minute + 4000);
@@ -174,7 +174,7 @@ test('a phone that was offline at the end can send choices made in time, until i
     belongsTo: testBelongsTo.subject,
   });
   const choose = (option: number, time: number) =>
-    offlinePhone.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given: time });
+    offlinePhone.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, givenAt: time });
   setClock(end + 120 * minute);
   assert.deepEqual(Object.values((await choose(2, end - 2000)).choices), [2]);
   assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'an earlier choice arrives later');
@@ -196,8 +196,8 @@ test('of two choices on two phones the later one counts, whichever phone submits
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
   const [first, second, third] = questions.map(({ key }) => key);
-  const choose = (question: string | undefined, option: number, given: number) =>
-    lena.tests().saveChoice({ sheet, question, option, submits: false, given });
+  const choose = (question: string | undefined, option: number, givenAt: number) =>
+    lena.tests().saveChoice({ sheet, question, option, submits: false, givenAt });
   setClock(starts + 10 * minute);
   await choose(first, 2, starts + 5 * minute);
   await choose(third, noChoice, starts + 5 * minute);
@@ -206,7 +206,7 @@ test('of two choices on two phones the later one counts, whichever phone submits
   const kept = {
     questions: [first, second, third],
     options: [1, 3, 1],
-    given: [1, 2, 3].map(minutes => starts + minutes * minute),
+    times: [1, 2, 3].map(minutes => starts + minutes * minute),
   };
   const { choices } = await lena.tests().saveChoices({ sheet, ...kept, submits: true });
   const expected = { [questions[0]!.id]: 2, [questions[1]!.id]: 3 };
@@ -241,9 +241,9 @@ test('a student who has seen the marks after the end can send no more choices', 
   const { test: paper, starts } = await scheduleTest('sheet', 'Shadows');
   setClock(starts);
   const { key: sheet, questions } = await start(paper);
-  const given = starts + minute;
+  const givenAt = starts + minute;
   const choose = (option: number) =>
-    lena.tests().saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });
+    lena.tests().saveChoice({ sheet, question: questions[0]!.key, option, submits: false, givenAt });
   setClock(starts + 120 * minute);
   await choose(2);
   await lena.tests().takers({ ...resultParams, test: paper });
@@ -450,7 +450,7 @@ test('a student of two batches takes a test that both have only once, and both s
   assert.equal((await lenasTests()).length, 1);
   const { key: sheet, questions } = await start(morningTest);
   const rows = questions.map(({ key }) => key);
-  await lena.tests().saveChoices({ sheet, questions: rows, options: [2, 1], given: justNow, submits: true });
+  await lena.tests().saveChoices({ sheet, questions: rows, options: [2, 1], times: justNow, submits: true });
   assert.equal((await start(lateTest)).state, 'over', 'an old list on her phone may still show the other copy');
   const marks = async (viewer: typeof staff, test: string) => {
     const { takers, answerKey } = await viewer.tests().takers({ ...resultParams, test });

@@ -1,6 +1,6 @@
 /** The service of tests in coaching institutes, with their questions, choices and results. */
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
-import { answersShown, limits, noChoice, noOption, type Test, testService } from '../../contract/services/tests.ts';
+import { answersShown, limits, noChoice, type Test, testService, unusedOption } from '../../contract/services/tests.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { momentOf, now, today, wireTime } from '../domain/clock.ts';
@@ -65,7 +65,7 @@ const fieldsOf = ({ title, text, options, reveal = answersShown.byHand }: TypedT
 /** Reads the number of an option, from 1. Undefined if the test doesn't have that many. */
 const readOption = ({ options }: Pick<StoredTest, 'options'>, text: string) =>
   /^[1-5]$/.test(text) && Number(text) <= options ? Number(text) : undefined;
-type TypedQuestion = Record<'text' | `option${1 | 2 | 3 | 4 | 5}` | 'correct', string>;
+type TypedQuestion = Record<'text' | 'option1' | 'option2' | 'option3' | 'option4' | 'option5' | 'correct', string>;
 /** Turns the texts of a call into the fields of a quiz question. Undefined if they are not valid. */
 function questionFields(test: StoredTest, typed: TypedQuestion) {
   if (!isQuiz(test)) return undefined;
@@ -79,7 +79,7 @@ function questionFields(test: StoredTest, typed: TypedQuestion) {
     text &&
     text.length <= limits.question &&
     options.every(option => option && option.length <= limits.option) &&
-    unusedTexts.every(unused => !unused || unused === noOption);
+    unusedTexts.every(unused => !unused || unused === unusedOption);
   return isValid && correct ? { text, options, correct } : undefined;
 }
 
@@ -95,8 +95,8 @@ function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
     const time = times[index] ?? '';
     const isTakenBack = !sent || sent === String(noChoice);
     const option = isTakenBack ? noChoice : readOption(test, sent);
-    const isValid = questionIds.has(question) && /^\d*$/.test(time);
-    return option && isValid ? { question, option, givenAt: Number(time) } : undefined;
+    const isValid = option !== undefined && questionIds.has(question) && /^\d*$/.test(time);
+    return isValid ? { question, option, givenAt: Number(time) } : undefined;
   });
   const areValid = questions.length === options.length && choices.every(choice => choice !== undefined);
   return areValid ? (choices as Choice[]) : undefined;
@@ -245,6 +245,7 @@ serve(testService, {
     return withoutChoices(results);
   },
 
+  // A boolean would travel as a text, but phones expect the number 1 or 0.
   hasBegun: (_, { test }) => ({ begun: Number(now() >= test.starts) }),
   start(caller, { test }) {
     const emptyReply = { started: null, time: wireTime(now()), id: null, key: null, questions: [], choices: {} };
@@ -264,10 +265,10 @@ serve(testService, {
       questions: questionsOf(test).map(question => questionRow(question, withAnswers)),
     };
   },
-  saveChoice: (caller, { sheet, question, option, submits, given }) =>
-    save(caller, sheet, { questions: [question], options: [option], times: [given] }, submits),
-  saveChoices: (caller, { sheet, questions, options, submits, given }) =>
-    save(caller, sheet, { questions, options, times: given }, submits),
+  saveChoice: (caller, { sheet, question, option, submits, givenAt }) =>
+    save(caller, sheet, { questions: [question], options: [option], times: [givenAt] }, submits),
+  saveChoices: (caller, { sheet, questions, options, submits, times }) =>
+    save(caller, sheet, { questions, options, times }, submits),
 });
 
 /** In a chapter's test, students always see the right answers as soon as they have submitted. */

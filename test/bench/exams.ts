@@ -134,7 +134,7 @@ async function answerUntil(end: number, phone: Phone, questions: readonly Questi
     // For a question with options, the answer is the index of the chosen option.
     const answer = type === 'options' ? String(turn % 2) : `Answer ${turn} of student ${student}`;
     const began = Date.now();
-    await phone.saveAnswer({ answer, files: '', review: false, sheet, question: id, given: began });
+    await phone.saveAnswer({ answer, files: '', review: false, sheet, question: id, givenAt: began });
     lastAnswers.set(id, answer);
     await wait(Math.max(answerInterval - (Date.now() - began), 0));
   }

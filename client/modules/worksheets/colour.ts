@@ -1,4 +1,4 @@
-/** The page on which a child colours a drawing with crayons. The picture is saved after every stroke. */
+/** The page on which a child colours a drawing with crayons. A student's homework is saved after every stroke. */
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
@@ -74,7 +74,9 @@ const fingers = new Map<number, Point | undefined>();
 function draw(event: PointerEvent) {
   if (!fingers.has(event.pointerId)) return;
   const { left, top, width } = canvas().getBoundingClientRect();
-  const to = { x: ((event.clientX - left) * size) / width, y: ((event.clientY - top) * size) / width };
+  // The canvas is square, and can be larger or smaller on the screen than its `size`.
+  const scale = size / width;
+  const to = { x: (event.clientX - left) * scale, y: (event.clientY - top) * scale };
   const from = fingers.get(event.pointerId) ?? to;
   // How far the finger has moved to the right and down.
   const right = to.x - from.x;
@@ -89,7 +91,9 @@ function begin(event: PointerEvent) {
   draw(event);
 }
 function end(event: PointerEvent) {
-  if (fingers.delete(event.pointerId)) void savePicture();
+  if (!fingers.has(event.pointerId)) return;
+  fingers.delete(event.pointerId);
+  void savePicture();
 }
 
 /** From 0 to 1. A lower quality gives a smaller file. */

@@ -88,7 +88,8 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
     return open(chosen);
   };
   const countColumn = countColumns[list];
-  const columns = WEB && countColumn && { [classWord.singular]: ({ name }: Class) => name, ...countColumn };
+  const columns = countColumn && { [classWord.singular]: ({ name }: Class) => name, ...countColumn };
+  const table = WEB && columns && { columns, open: choose };
   go({
     title,
     cssClass: 'choosing',
@@ -106,7 +107,7 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
             isMarked: classes.isOpenedLast(row),
             open: () => choose(row),
           }),
-        { label: classWord.plural, whenEmpty: noClasses(), table: columns && { columns, open: choose } },
+        { label: classWord.plural, whenEmpty: noClasses(), table },
       ),
     ...(WEB && { reopen: rowOpener(() => classes.rows, choose) }),
   });

@@ -17,11 +17,12 @@ export const profileLinks: ProfileLink[] = [
 ];
 
 /** The student's balance, with buttons that receive a fee or add a transaction. Only people who take fees see it. */
-export const feeCard = (student: Student, balance: string) =>
-  may('addFee')
-    ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(balance)}</b></span>
-        <button class="chip ${Number(balance) > 0 ? 'now' : ''}" @click=${async () =>
-          (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
-        <button class="tool" aria-label="Add Transaction" @click=${async () =>
-          (await import('../fees/transaction.ts')).addTransaction(student, balance)}>${icon('plus')}</button></div>`
-    : '';
+export function feeCard(student: Student, balance: string) {
+  if (!may('addFee')) return '';
+  const owesFees = Number(balance) > 0;
+  return html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(balance)}</b></span>
+    <button class="chip ${owesFees ? 'highlighted' : ''}" @click=${async () =>
+      (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
+    <button class="tool" aria-label="Add Transaction" @click=${async () =>
+      (await import('../fees/transaction.ts')).addTransaction(student, balance)}>${icon('plus')}</button></div>`;
+}

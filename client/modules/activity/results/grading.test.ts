@@ -86,7 +86,7 @@ test('marks become sums, percentages and grades', () => {
     ]),
   );
   assert.deepEqual(
-    examMaxima.rows.map(([, marks, , , grade]) => [marks, grade]),
+    examMaxima.rows.map(([_subject, marks, _highest, _points, grade]) => [marks, grade]),
     [
       // English is shown out of the 80 theory marks, but the grade is that of 45 out of 100.
       ['45/80', 'B'],
@@ -100,7 +100,7 @@ test('marks become sums, percentages and grades', () => {
 });
 
 test('nobody has more marks than the maximum', () => {
-  // The exam has 80 theory marks and 20 practical ones.
+  // 90 marks are more than the 80 theory marks, so they are shown out of all 100 marks of the exam.
   assert.equal(read(exam([{ name: 'English', mark: '90' }])).rows[0]?.[1], '90/100');
 });
 

@@ -28,7 +28,10 @@ export function gradeOf(mark: Mark, maximum: number, bands: Bands) {
 /** The name of the grade that is worth this many grade points. Decimals are cut off. */
 export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
-/** On the border of two grades, a mark gets the name of the first grade but the remark of the last. */
+/**
+ * Institutes know their results so: on the border of two grades, a mark gets the name of the first grade but the remark
+ * of the last.
+ */
 export const remarkOf = (percentage: number, bands: Bands) => bands.findLast(includesPercent(percentage))?.remark ?? '';
 
 const columns = ['Subject', 'Marks', 'Highest', 'Grade Pt.', 'Grade'] as const;

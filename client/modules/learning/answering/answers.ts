@@ -65,11 +65,11 @@ async function deliver(entry: GivenAnswer, account: string) {
   const { question, sheet, answer, given, files, review } = entry;
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (isTestQuestion(question)) {
-    const choice = { sheet, question: testQuestionKey(question), option: answer, submits: false, given };
+    const choice = { sheet, question: testQuestionKey(question), option: answer, submits: false, givenAt: given };
     return (await testServer.saveChoice(choice, options)).time;
   }
   const changed = answerParts.filter(part => entry[part] != null).join();
-  const call = { question, sheet, answer, given, files, review: !!review, changed };
+  const call = { question, sheet, answer, givenAt: given, files, review: !!review, changed };
   return (await examServer.saveAnswer(call, options)).time;
 }
 /**

@@ -211,7 +211,7 @@ export async function submit() {
     sheet: paper.sheet,
     questions: waiting.map(({ question }) => testQuestionKey(question)),
     options: waiting.map(({ answer }) => answer),
-    given: waiting.map(({ given }) => given),
+    times: waiting.map(({ given }) => given),
     submits: true,
   };
   const showReview = () => {

@@ -1,7 +1,7 @@
 /** The form for a question of a quiz: its text, its options, and which of them is the right one. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
-import { limits, noOption, type Test, type TestQuestion } from '../../../../contract/services/tests.ts';
+import { limits, type Test, type TestQuestion, unusedOption } from '../../../../contract/services/tests.ts';
 import { createForm } from '../../../kit/form.ts';
 import { findInvalidOption, optionBoxes, optionsToWrite } from '../options-to-write.ts';
 import { isScheduled } from './facts.ts';
@@ -51,15 +51,20 @@ export function createQuestionForm(test: Test) {
     valuesOf({ text, option1, option2, option3, option4, option5, answer }: TestQuestion) {
       const options = [option1, option2, option3, option4, option5]
         .slice(0, test.options)
-        .map(option => (option === noOption ? '' : option));
+        .map(option => (option === unusedOption ? '' : option));
       return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
     },
     /** The typed texts, by the names that they have in a `TestQuestion` and in calls. */
     typedTexts() {
-      const options = optionTexts().map(text => text.trim());
-      // Every question has two options at least.
-      const [option1 = '', option2 = '', option3 = noOption, option4 = noOption, option5 = noOption] = options;
-      return { text: form.values.text.trim(), option1, option2, option3, option4, option5 };
+      const texts = optionTexts().map(text => text.trim());
+      return {
+        text: form.values.text.trim(),
+        option1: texts[0] ?? unusedOption,
+        option2: texts[1] ?? unusedOption,
+        option3: texts[2] ?? unusedOption,
+        option4: texts[3] ?? unusedOption,
+        option5: texts[4] ?? unusedOption,
+      };
     },
     view: () => html`${form.fields(['text'])}
       <div class="field"><span class="label">Tap on question number to mark correct answer.</span>

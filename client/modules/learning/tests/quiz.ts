@@ -142,7 +142,8 @@ function createQuiz(test: Test) {
 type Quiz = ReturnType<typeof createQuiz>;
 
 /** Shows the numbers of all questions. A tap on one opens it. */
-function showNavigator({ state, open, saveRightAnswer }: Quiz) {
+function showNavigator(quiz: Quiz) {
+  const { state } = quiz;
   const buttonOf = (question: TestQuestion, index: number) => {
     const hasDraft = !!readDraft(draftNameOf(question));
     return {
@@ -153,8 +154,8 @@ function showNavigator({ state, open, saveRightAnswer }: Quiz) {
       current: question.id === state.current,
       async open() {
         close();
-        await saveRightAnswer();
-        open(question);
+        await quiz.saveRightAnswer();
+        quiz.open(question);
       },
     };
   };

@@ -4,7 +4,7 @@
  */
 import './sheet.css';
 import { html } from 'lit-html';
-import { type GivenTest, noOption, type TestQuestion } from '../../../../contract/services/tests.ts';
+import { type GivenTest, type TestQuestion, unusedOption } from '../../../../contract/services/tests.ts';
 import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, type Screen, showOverlay } from '../../../kit/screens.ts';
 import { countdown, savedText } from '../answering/countdown.ts';
@@ -89,7 +89,7 @@ function noteBeside(question: TestQuestion, option: number) {
 function questionView() {
   const question = currentQuestion();
   const { text: asked, option1, option2, option3, option4, option5 } = question;
-  const options = [option1, option2, option3, option4, option5].filter(text => text !== noOption);
+  const options = [option1, option2, option3, option4, option5].filter(text => text !== unusedOption);
   return html`<article class="card"><small>${paper.current + 1} of ${paper.questions.length}</small>
     <h2 class="words">${asked}</h2>
     ${choiceList(
