@@ -155,9 +155,11 @@ export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
         role,
         photo,
         group: group.id,
-        name: fullName(first_name, last_name) || phone,
+        name: fullName(first_name, last_name) || (caller.student ? '' : phone),
       })),
-    );
+    )
+    // Students don't read the phone number of a classmate whose name nobody has entered yet.
+    .filter(({ name }) => name);
   // Somebody who shares several groups with the caller is listed once.
   const fellowsById = new Map(membersOfGroups.map(fellow => [fellow.id, fellow]));
   fellowsById.delete(caller.account);

@@ -185,6 +185,11 @@ test('students see names of their class and teachers, staff the cards of colleag
   // The card of a classmate says only the class and section, as "7 - B".
   assert.match(place!, /^\d+ - /);
   assert.deepEqual(cards, []);
+  // While nobody has entered her name, staff read her phone number in its place. Classmates must not.
+  const { person } = store.one<{ person: number }>('select person from account where id = ?', meera.id)!;
+  store.change('person', person, { first_name: null, last_name: null });
+  assert.deepEqual(await names(nina.fellows.classmates()), []);
+  store.change('person', person, { first_name: 'Meera', last_name: 'Das' });
 
   const userOfRavi = await ravi.choosePassword(demoPhones.ravi, 'Ravi Sen', 'Summer2026');
   await ravi.enter(ravi.signIn.signIn({ user: userOfRavi, password: 'Summer2026' }));
