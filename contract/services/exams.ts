@@ -237,11 +237,12 @@ export const examService = service('dwrElearningService', {
 
   /**
    * `classes` are the classes that the caller may add to the exam. Each of the `parts` is a class that was added, with
-   * the subject in which it sits the exam. The `key` of a part is that of the exam.
+   * the subject in which it sits the exam. `sectionIds` and `sectionNames` have the same order, joined by ",". For a
+   * class without sections they are an id such as "c7" and an empty name. `exam` is the exam's key.
    */
   classes: reads('getClsByUser', 'staff', 'exam:exam $bid $hbid $eovid $role $otype', {
     classes: 'schRes: id name sections key=xd',
-    parts: 'subLst: className class subject subjectName sections places students# key=xd',
+    parts: 'subLst: className class subject subjectName sectionIds sectionNames students# exam=xd',
   }),
   subjects: reads('getSubByCls', 'staff', 'schoolClass:class $eovid $role $otype', {
     subjects: 'schRes: id name key=xd',

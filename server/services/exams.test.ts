@@ -131,7 +131,7 @@ test('an exam is for all students of a class, or for chosen ones', async () => {
   // Somebody who has left the class since the page was opened is left out.
   const gone = actAs(demoPhones.tara).account.id;
   await ravi().changePart({ ...partIds, sections: [nina.section], students: [nina.key, gone] });
-  assert.deepEqual([(await part()).students, (await part()).sections], [1, nina.section]);
+  assert.deepEqual([(await part()).students, (await part()).sectionIds], [1, nina.section]);
   const row = (await ravi().exams({ published: false, month: thisMonth() })).exams.find(({ key }) => key === exam)!;
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', 1]);
 });
@@ -146,8 +146,8 @@ test('a section can have a comma in its name; questions of 0 marks do not count 
   const row = rows.find(({ key }) => key === exam)!;
   // The comma in the section's name must not make two sections of it.
   assert.equal(row.sections.split(',').length, 1);
-  // Commas separate the names of places, so a comma within a name is sent as "%2C".
-  assert.equal((await classes()).parts[0]?.places, 'Mon%2C Wed');
+  // Commas separate the names, so a comma within a name is sent as "%2C".
+  assert.equal((await classes()).parts[0]?.sectionNames, 'Mon%2C Wed');
 
   const lena = actAs(demoPhones.lena).service(sittingService);
   // The exam runs from 10:00 to 11:30.
@@ -170,8 +170,7 @@ test('a class without sections is called by its name alone', async () => {
   await asha().addPart({ exam, schoolClass: ten.key, subject: subject!.key });
   const row = (await asha().exams({ published: false, month: thisMonth() })).exams.find(({ key }) => key === exam)!;
   assert.equal(row.places, '10');
-  // Here `places` has the names of the sections alone, without the class.
-  assert.equal((await asha().classes({ exam })).parts[0]?.places, '');
+  assert.equal((await asha().classes({ exam })).parts[0]?.sectionNames, '');
   store.run("delete from subject_class where class in (select id from class where name = '10')");
 });
 
@@ -215,11 +214,11 @@ test('a student of two batches counts once, and is listed in both', async () => 
 
   // The server stores who sits an exam, but not for which batch. Here students who are only in the morning batch sit it
   // too, so only that batch is named. When Lena sits it alone, it may be for either of her batches, and both are named.
-  const places = async () => (await omar.classes({ exam })).parts[0]?.places;
-  assert.equal(await places(), 'Morning');
+  const batches = async () => (await omar.classes({ exam })).parts[0]?.sectionNames;
+  assert.equal(await batches(), 'Morning');
   const partIds = { exam, subject: physics!.id, schoolClass: schoolClass.id };
   await omar.changePart({ ...partIds, sections: [evening], students: [rowsOfLena[0]!.key] });
-  assert.equal(await places(), 'Evening,Morning');
+  assert.equal(await batches(), 'Evening,Morning');
 });
 
 test('students whom their batches don’t let sign in any more do not sit a new exam of the course', async () => {

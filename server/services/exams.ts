@@ -186,12 +186,10 @@ serve(examService, {
           class: part.class,
           subject: part.subject,
           subjectName: part.subjectName,
-          // `sections` has the ids of the sections, and `places` their names in the same order.
-          sections: places.map(({ id }) => id).join(','),
-          places: places.map(({ name }) => escapeName(name ?? '')).join(','),
+          sectionIds: places.map(({ id }) => id).join(','),
+          sectionNames: places.map(({ name }) => escapeName(name ?? '')).join(','),
           students: countSitters(part),
-          // Calls name a part by its exam, class and subject, so the key is that of the exam.
-          key: opaque('exam', exam.id),
+          exam: opaque('exam', exam.id),
         };
       }),
     };

@@ -38,10 +38,9 @@ const noFormula = 'N';
  */
 function sectionsOf(part: Part, schoolClass: Class | undefined): Section[] {
   if (schoolClass) return readSections(schoolClass.sections);
-  // `part.sections` has the ids of the sections, and `part.places` their names in the same order.
-  // A place without a name is the whole class.
-  const names = namesIn(part.places);
-  return part.sections.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || part.className }] : []));
+  const names = namesIn(part.sectionNames);
+  // A class without sections has an id here, but no name.
+  return part.sectionIds.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || part.className }] : []));
 }
 const isChanged = ({ tickedKeys, savedKeys }: Choice) =>
   tickedKeys.size !== savedKeys.size || [...tickedKeys].some(key => !savedKeys.has(key));
@@ -113,8 +112,7 @@ function choiceView(choice: Choice) {
 
 /** `schoolClass` is undefined if this account may not add the class to an exam. */
 export async function chooseStudents(part: Part, schoolClass: Class | undefined) {
-  // `part.key` is the key of the exam.
-  const params = { exam: part.key, subject: part.subject, schoolClass: part.class };
+  const params = { exam: part.exam, subject: part.subject, schoolClass: part.class };
   const sections = sectionsOf(part, schoolClass);
   async function loadStudents() {
     const call = exams.students({ ...params, sections: sections.map(({ id }) => id).join() });
@@ -124,7 +122,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
   const loaded = await loadStudents();
   if (!loaded) return;
   const { students, savedKeys } = loaded;
-  const chosenSectionIds = new Set(part.sections.split(','));
+  const chosenSectionIds = new Set(part.sectionIds.split(','));
   const choice = store<Choice>({
     sections,
     students,

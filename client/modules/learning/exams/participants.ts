@@ -14,7 +14,7 @@ import { namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
 type Reply = Awaited<ReturnType<typeof exams.classes>>;
-/** A class that sits the exam, and the subject in which it does. Its `key` is that of the exam. */
+/** A class that sits the exam, and the subject in which it does. */
 export type Part = Reply['parts'][number];
 export type Class = Reply['classes'][number];
 
@@ -88,11 +88,10 @@ export async function openParticipants(exam: string, afterLeaving: (writesQuesti
     return chooseStudents(part, schoolClass);
   };
   const partRow = (part: Part) => {
-    const { className, places } = part;
     const name = nameOf(part);
-    const sectionNames = namesIn(places).filter(Boolean).join();
+    const sections = namesIn(part.sectionNames).filter(Boolean).join();
     return html`<li class="record"><div class="row"><span class="text">
-        <b>${className} ${sectionNames && `(${sectionNames})`}</b><small>${part.subjectName}</small>
+        <b>${part.className} ${sections && `(${sections})`}</b><small>${part.subjectName}</small>
         <small>${part.students} Students</small></span></div>
       <button class="chip" aria-label="Advance, ${name}" @click=${() => openStudents(part)}>Advance</button>
       <button class="tool" aria-label="Delete ${name}" @click=${() => remove(part)}>${icon('bin')}</button></li>`;
