@@ -2,7 +2,7 @@
 export interface Deployment {
   /** The edition of the app that phones show. `client/config/personal.ts` lists the editions. */
   edition: string;
-  /** How to reach the helpline. The fourth phone number is for escalations, and `place` is the postal address. */
+  /** The helpline. If it has four phone numbers, the last is only for escalations. `place` is the postal address. */
   help: { phones: string[]; mail: string; place: string };
   /** The address of the app in an app store. */
   store: string;
@@ -11,6 +11,6 @@ export interface Deployment {
 }
 /** The id of the institute whose students see the worksheets and no other part of the app. */
 export const worksheetsOnlyInstitute = 500;
-/** Owners of numbers that start with the trial number's first six digits can always open worksheets. */
+/** The numbers with which the app is demonstrated start with the trial number's first six digits. */
 export const canAlwaysOpenWorksheets = (trial: Deployment['trial'], number: string) =>
   !!trial && number.startsWith(trial.number.slice(0, 6));

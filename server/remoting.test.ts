@@ -126,7 +126,7 @@ test('no method gives a student a personal record of another student', async () 
     'examAnswers',
     'testSheet',
     'ownQuestionComment',
-    'portrait',
+    'photoOwner',
   ];
   const methodsOfStudents = servedMethods().filter(
     ({ method }) =>

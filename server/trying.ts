@@ -109,7 +109,7 @@ const records: Record<keyof Kinds, () => string> = {
   route: () => idOf('select id from route where branch = 1'),
   traveller: () => idOf('select min(id) id from traveller'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
-  portrait: () => records.member(),
+  photoOwner: () => records.member(),
   scheduledTest: () => opaque('test', store.add('test', { ...quiz, section: records.section(), starts: 0, ends: 1 })),
   section: () => idOf('select id from section where branch = 1'),
   submission: () => opaque('submission', 1),

@@ -36,8 +36,10 @@ async function notify({ title, text, time, about, ...target }: Alert) {
     renotify: target.word !== 'chat',
     timestamp: time,
     data: target satisfies AlertTarget,
+    // TypeScript's own type lacks `renotify` and `timestamp`.
   } as NotificationOptions);
 }
+
 async function openApp(target: AlertTarget) {
   const [lastUsedWindow] = await appWindows();
   if (!lastUsedWindow) return self.clients.openWindow(`/#${new URLSearchParams({ ...target })}`);

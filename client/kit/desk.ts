@@ -14,16 +14,16 @@ import { settings } from './settings.ts';
 /** From these widths in pixels on, lists are tables, and two screens fit side by side. */
 const widths = { table: 600, twoScreens: 660 };
 
-/** A column's heading, and the function that returns a row's cell. */
-type Column<Row> = [string, (row: Row) => unknown];
 function drawTable<Row>(rows: readonly Row[], { columns, open, isCrossedOut }: Table<Row>, label: string) {
   // A list beside an open record is as narrow as on a phone.
   if (screenAside()) return undefined;
-  // A column without any value is left out. The first column has the names, and a click on a name opens the record.
-  const [[title, nameOf], ...others] = Object.entries(columns).filter(([, cell]) => rows.some(cell)) as [Column<Row>];
+  // A column without any value is left out.
+  const filledColumns = Object.entries(columns).filter(([, cellOf]) => rows.some(cellOf));
+  // The first column has the names, and a click on a name opens the record.
+  const [title, nameOf] = filledColumns[0]!;
   const nameCell = (row: Row) =>
     open ? html`<button class="opens" @click=${() => open(row)}>${nameOf(row)}</button>` : nameOf(row);
-  return recordTable(rows, Object.fromEntries([[title, nameCell], ...others]), isCrossedOut, label);
+  return recordTable(rows, { ...Object.fromEntries(filledColumns), [title]: nameCell }, isCrossedOut, label);
 }
 
 /** Handles a click in the list beside an open record: closes the record, which may ask first, and repeats the click. */

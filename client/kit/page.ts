@@ -13,7 +13,7 @@ import { tellUnanswered } from './unanswered-saves.ts';
 import { mountCover } from './waiting.ts';
 
 export interface PageStart extends Partial<KitSettings> {
-  // Every page has to set these two of the `KitSettings`.
+  // Every page has to set these two of the `KitSettings`: the id of its frame, and its item in the bottom menu.
   frame: string;
   menuItem: string;
   /** The first screen. */

@@ -15,7 +15,7 @@ export const sessionFromText = (text: string) => text.split('@@')[0];
 
 /** The parameters of both `home` methods. The text for `session` comes from `toSessionText`. */
 const homeParams = '$bid $hbid day $otype $eovid $role session';
-/** False for a student who can open only the Activity page because of unpaid dues. Null for staff. */
+/** Whether a student may open the other modules. With too many unpaid dues only Activity stays open. Null for staff. */
 const mayEnter = valued('yes?', 'sa');
 /** Whether the branch is only the office of the institute, whose students are all in other branches. */
 const isOffice = valued('yes?', 'ofc');

@@ -103,7 +103,7 @@ export const peopleService = service('dwrCoachingOVService', {
   changeDocument: sets('updDocument', managers, `${documentType} document:document $otype`),
   deleteDocument: takesBack('delDocument', managers, 'document:document $otype'),
   /** People change their own photo, or the photo of somebody whose details they look after. */
-  changePhoto: sets('updPhoto', 'anyone', 'file:upload person:portrait $otype'),
+  changePhoto: sets('updPhoto', 'anyone', 'file:upload person:photoOwner $otype'),
   /** The caller's own profile. */
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', { people: `schRes: ${ownProfile}` }),
   /**
@@ -123,8 +123,8 @@ export const placeService = service(
   'dwrCoachingOVService',
   {
     /**
-     * The classes and sections of a session. The column `waiting` counts the students who were not promoted to a later
-     * session yet, or all students when the caller sends `counts: 'everybody'`. `promoted` is set when nobody waits any
+     * The classes and sections of a session. Of their `students`, `waiting` counts those who were not promoted to a
+     * later session yet, or all when the caller sends `counts: 'everybody'`. `promoted` is set when nobody waits any
      * more. Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
      */
     places: reads(

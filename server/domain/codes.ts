@@ -239,8 +239,8 @@ export const deleteOtp = (number: string, { device }: Asker) =>
 
 /**
  * Checks the portal's password. Wrong tries are limited for each device or address, not for the number: many strangers
- * together can't guess a password either. Somebody who is blocked by the tries of a neighbour can sign in with a
- * one-time password; after that the device has a limit of its own.
+ * together can't guess a password either. The tries of others can block somebody who shares an address with them. A
+ * one-time password still works then, and afterwards the device has a limit of its own.
  */
 export async function checkPassword(number: string, password: string, hash: string, asker: Asker): Promise<Outcome> {
   const source = sourceOf(number, asker);

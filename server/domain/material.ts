@@ -46,7 +46,10 @@ export const fileInChapter = (chapter: number, file: string) =>
     file,
   );
 
-/** The material of a lesson, grouped by its kind. Summaries and files start with the oldest, videos with the newest. */
+/**
+ * The material of a lesson, grouped by its kind. Summaries and files start with the oldest, videos with the newest. A
+ * file that gets another tag counts as new.
+ */
 export function materialIn({ chapter, topic }: Lesson) {
   // The cast tells PostgreSQL the type of a `topic` that is null.
   const rows = store.all<Material>(
@@ -57,15 +60,12 @@ export function materialIn({ chapter, topic }: Lesson) {
     topic,
     topic,
   );
-  const topicsByMaterial = new Map<number, { id: string; name: string }[]>();
-  const topicRows = store.all<{ material: number; id: number; name: string }>(
-    `select l.material, t.id, t.name from topic t join material_topic l on l.topic = t.id
+  const topicRows = store.all<{ material: number; id: string; name: string }>(
+    `select l.material, cast(t.id as text) id, t.name from topic t join material_topic l on l.topic = t.id
      where t.chapter = ? and t.removed = 0 order by t.id`,
     chapter,
   );
-  for (const { material, id, name } of topicRows)
-    topicsByMaterial.set(material, [...(topicsByMaterial.get(material) ?? []), { id: String(id), name }]);
-  const topicsOf = ({ id }: Material) => joinTopics(topicsByMaterial.get(id) ?? []);
+  const topicsOf = (row: Material) => joinTopics(topicRows.filter(({ material }) => material === row.id));
   const rowsOf = (kind: MaterialKind) => rows.filter(row => row.kind === kindLetters[kind]);
   return {
     summaries: rowsOf('summary').map(

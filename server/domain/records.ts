@@ -108,7 +108,7 @@ const finders = {
   place: placeOf,
   poll: pollOf,
   /** A person whose photo the caller may change. */
-  portrait: findForNewPhoto,
+  photoOwner: findForNewPhoto,
   post: postByKey,
   postComment: commentByKey,
   promotion: promotionOf,

@@ -9,10 +9,10 @@ import { postId, postRow, postsSql, type StoredPost } from './community-posts.ts
 import { idOfKey, opaque } from './secrets.ts';
 
 /**
- * Whether a post `p` on a community page `page` is by this author and older than those that the phone has. After a page
- * was deactivated, only managers see its posts.
+ * Whether a call asks for a post `p` on a community page `page`: it is by this author, and older than those that the
+ * phone has. After a page was deactivated, only managers see its posts.
  */
-const isByPersonSql = 'p.author = :author and p.id < :before and (page.active = 1 or :manager)';
+const isRequestedSql = 'p.author = :author and p.id < :before and (page.active = 1 or :manager)';
 /**
  * The values for the queries below. `anchor` is the key of the oldest post that the phone shows, and only older posts
  * are found. Without a valid key, the search begins with the newest post.
@@ -27,7 +27,7 @@ const valuesFor = (caller: Caller, personKey: string, anchor: string, most: numb
 export const postsBy = (caller: Caller, personKey: string, anchor: string, most: number) =>
   store
     .all<StoredPost>(
-      `${postsSql} and ${isByPersonSql} order by p.id desc limit :most`,
+      `${postsSql} and ${isRequestedSql} order by p.id desc limit :most`,
       valuesFor(caller, personKey, anchor, most),
     )
     .map(postRow);
@@ -47,7 +47,7 @@ const mostSearched = 1000;
 export function filesBy(caller: Caller, personKey: string, strip: FileStrip, anchor: string, least: number) {
   const posts = store.all<{ id: number; files: string }>(
     `select p.id, p.files from post p join community_page page on page.id = p.page
-     where ${isPostVisibleSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
+     where ${isPostVisibleSql} and ${isRequestedSql} and p.files is not null order by p.id desc limit :most`,
     valuesFor(caller, personKey, anchor, mostSearched),
   );
   const postedFiles: PostedFile[] = [];

@@ -52,10 +52,10 @@ serve(meetingService, {
     // the switch on, and "closed" or "withdrawn" to turn it off.
     const isOn = value === field;
     if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return anotherIsOpen;
-    const isPublishing = field === 'published' && isOn !== isPublished(cycle);
+    const changesPublished = field === 'published' && isOn !== isPublished(cycle);
     switchCycle(cycle, field, isOn);
-    if (isPublishing && isOn) addReportsToFeeds(caller, cycle);
-    if (isPublishing && !isOn) replaceReportsInFeeds(caller, cycle);
+    if (changesPublished && isOn) addReportsToFeeds(caller, cycle);
+    if (changesPublished && !isOn) replaceReportsInFeeds(caller, cycle);
     return { record: cycle.id };
   },
 });

@@ -27,7 +27,7 @@ const haveAreasChanged = (subject: { class: number }, areas: string | undefined)
 /** For each of the four areas, the ratings of all pupils in the order of the call's list of pupils. */
 type RatingsByArea = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
 /** An empty text stands for an area that the teacher has not changed. */
-const ratingFromText = (text = '0') => (text === '' ? undefined : Number(text));
+const ratingFromText = (text: string | undefined) => (text ? Number(text) : undefined);
 /** Turns the lists that a page sends, one for each area, into a record for each pupil. */
 const ratedPupils = (pupils: readonly number[], { first, second, third, fourth }: RatingsByArea) =>
   pupils.map((pupil, index) => ({

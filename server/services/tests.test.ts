@@ -3,12 +3,11 @@ import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { ranked } from '../../contract/ranking.ts';
 import { orgTypes } from '../../contract/records.ts';
-import { chapterTestService } from '../../contract/services/chapter-tests.ts';
+import { chapterTestService, type GivenChapterTest } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import {
   answersShown,
-  type GivenTest,
   noChoice,
   testBelongsTo,
   testService,
@@ -82,9 +81,9 @@ async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
 }
 /** Lena starts a test or continues it. The server needs neither `first` nor `belongsTo`. */
 const start = (test: string) => lena.tests().start({ test, first: true, belongsTo: testBelongsTo.subject });
-/** The tests that Lena sees in a chapter. The server looks only at `lesson`. */
+/** The tests that Lena sees in a chapter, with her own results. The server looks only at `lesson`. */
 const testsInChapter = async (chapter: string) =>
-  (await lena.courses().lesson({ lesson: chapter, context: '', flag: 'A', chapter })).tests;
+  (await lena.courses().lesson({ lesson: chapter, context: '', flag: 'A', chapter })).tests as GivenChapterTest[];
 /** The other parameters of `takers`, which loads the results of a test. */
 const resultParams = { section: '', type: 'quiz' };
 
@@ -92,7 +91,7 @@ test("a quiz runs by the server's clock, is submitted once and hides the right a
   const { test: quiz, starts } = await scheduleTest('quiz', 'Light', { reveal: answersShown.atOnce });
   const early = await start(quiz);
   assert.deepEqual([early.state, early.questions, early.key], ['early', [], null]);
-  assert.equal((await lena.tests().hasBegun({ test: quiz })).begun, 0);
+  assert.ok(!(await lena.tests().hasBegun({ test: quiz })).begun);
 
   setClock(starts);
   const { key: sheet, questions, state, started } = await start(quiz);
@@ -449,8 +448,8 @@ test('a student of two batches takes a test that both have only once, and both s
   const lenasTests = async () => (await testsInChapter(chapter)).filter(({ title }) => title === newTest.title);
   assert.equal((await lenasTests()).length, 1);
   const { key: sheet, questions } = await start(morningTest);
-  const rows = questions.map(({ key }) => key);
-  await lena.tests().saveChoices({ sheet, questions: rows, options: [2, 1], times: justNow, submits: true });
+  const questionKeys = questions.map(({ key }) => key);
+  await lena.tests().saveChoices({ sheet, questions: questionKeys, options: [2, 1], times: justNow, submits: true });
   assert.equal((await start(lateTest)).state, 'over', 'an old list on her phone may still show the other copy');
   const marks = async (viewer: typeof staff, test: string) => {
     const { takers, answerKey } = await viewer.tests().takers({ ...resultParams, test });
@@ -464,7 +463,7 @@ test('a student of two batches takes a test that both have only once, and both s
   const office = actAs(demoPhones.omar).service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   const [takenTest, ...otherTests] = await lenasTests();
-  assert.deepEqual([!!(takenTest as GivenTest).submitted, otherTests], [true, []]);
+  assert.deepEqual([!!takenTest?.submitted, otherTests], [true, []]);
   assert.deepEqual([await marks(lena, takenTest!.key), await marks(staff, morningTest)], [1, undefined]);
 });
 

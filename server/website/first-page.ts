@@ -199,7 +199,7 @@ export function firstPage(view: View) {
     ],
     main: html`<main id="main">${hero(view)}${filledSections.map(
       ({ id, title, tinted, markup }) =>
-        html`<section id="${id}"${tinted && html` class="tinted"`}><h2>${title}</h2>${markup}</section>`,
+        html`<section id="${id}" class="${tinted && 'tinted'}"><h2>${title}</h2>${markup}</section>`,
     )}</main>${footer}`,
   });
 }

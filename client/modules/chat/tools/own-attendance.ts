@@ -110,7 +110,8 @@ function show(loaded: OwnAttendance, closedText = '') {
 export async function showOwnAttendance() {
   const loaded = await ask(server.ownAttendance(), {
     coversPage: true,
-    // Between two academic sessions, colleagues can still read their absences of the last one.
+    // Between two academic sessions, colleagues can still read their absences of the last one. The refusal comes with
+    // the records for that.
     onErrorCode: {
       [commonCodes.withReason]: refusal => show(refusal as unknown as OwnAttendance, String(refusal.reason)),
     },

@@ -190,6 +190,7 @@ export async function takeStaffAttendance(group: Group) {
   const reply = await ask(server.staffSheet(sheetParameters(group)), {
     coversPage: true,
     onErrorCode: {
+      // This refusal comes with the records of the sheet.
       [commonCodes.withReason]: refusal => showSummary(group, refusal as unknown as StaffSheet, String(refusal.reason)),
     },
   });

@@ -35,7 +35,10 @@ export const paper = store({
 export const choiceOf = ({ id }: TestQuestion) => paper.choices[id];
 export const currentQuestion = () => paper.questions[paper.current]!;
 export const answeredCount = () => paper.questions.filter(choiceOf).length;
-/** Whether the student's choice was right. Undefined while the right answers are not shown. */
+/**
+ * Whether the student's choice was right. A question without a choice counts as wrong. Undefined while the right answers
+ * are not shown.
+ */
 export function resultOf(question: TestQuestion) {
   if (paper.isOpen || question.answer === null) return undefined;
   return choiceOf(question) === question.answer ? 'right' : 'wrong';
@@ -119,7 +122,7 @@ async function loadPaper(test: GivenTest) {
     return false;
   }
   const began = performance.now();
-  const reply = await ask(server.start({ test: test.key, first: !test.sheetId, belongsTo: testBelongsTo.subject }));
+  const reply = await ask(server.start({ test: test.key, first: !test.sheet, belongsTo: testBelongsTo.subject }));
   if (reply) clock.sync(reply.time, performance.now() - began);
   if (reply?.state === 'early') {
     say('Please wait.. Assessment not yet started');
