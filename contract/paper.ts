@@ -103,6 +103,7 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
     }
     nextLetters.set(stemId, letterIndex + 1);
     // When "Q2" stands between the stem "Q1" and this question, this question is "Q2A" and is not drawn inside the stem.
+    // The server never sends such a paper either: it sends the questions of a stem right below it.
     const stem = lastStem?.number === number ? lastStem.stem : undefined;
     return { question, label: `Q${number}${letter(letterIndex)}`, stem };
   });

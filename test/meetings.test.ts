@@ -86,6 +86,7 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'PTM', exact: true }).click();
   await home.getByRole('button', { name: 'Cycle', exact: true }).click();
+  // The switch "Act" publishes a cycle or withdraws it.
   const publishedSwitch = home.getByRole('button', { name: 'Act, First meeting' });
   await asha.saveAndLoseReply(callsOf(meetingService, 'switchCycle'), () => publishedSwitch.click());
   await expect(publishedSwitch).toHaveAttribute('aria-pressed', 'false');
@@ -114,7 +115,7 @@ test('two teachers rate the same pupil in different areas, and neither save dele
     await chat.getByLabel('Subject').selectOption('English');
     const nina = chat.getByRole('row', { name: /Nina Paul/ });
     const pad = chat.getByRole('group', { name: 'Keypad for Nina Paul' });
-    const rate = async (area: string, rating: string) => {
+    const rateAndSave = async (area: string, rating: string) => {
       await nina.getByRole('button', { name: /Nina Paul/ }).click();
       await pad.getByRole('group', { name: area }).getByRole('button', { name: rating }).click();
       await pad.getByRole('button', { name: 'Close' }).click();
@@ -122,21 +123,22 @@ test('two teachers rate the same pupil in different areas, and neither save dele
     };
     return {
       nina,
-      rate,
+      rateAndSave,
       save: () => clickOnTop(chat, 'Save'),
       message: (text: string) => teacher.page.getByText(text),
     };
   };
   // Both open the ratings before one of them saves.
   const [first, second] = await Promise.all([openRatings(firstPhone), openRatings(secondPhone)]);
-  await first.rate('Attention', '3');
+  await first.rateAndSave('Attention', '3');
   await first.message('Updated Successfully').waitFor();
-  await second.rate('Homework', '5');
+  await second.rateAndSave('Homework', '5');
   await second.message('Updated Successfully').waitFor();
   await expect(second.nina).toContainText(/3\s*5/);
   // Only somebody who rates the pupil in the same area is told of the colleague's rating.
-  await first.rate('Homework', '4');
+  await first.rateAndSave('Homework', '4');
   await first.message('Entered meanwhile: Nina Paul 3 5 – –.').waitFor();
+  // Having seen it, the first teacher saves again, which replaces it.
   await first.save();
   await expect(first.nina).toContainText(/3\s*4/);
   await expect(first.message('Updated Successfully')).toBeVisible();

@@ -8,7 +8,7 @@ import { beginSaveCall, coverPage, endSaveCall, personLeft, saveCalls, uncoverPa
 
 export interface AskOptions {
   /** The message after a call that went well, as `texts.updated`. */
-  successText?: string;
+  successText?: string | undefined;
   /** Shows no message when the call fails. */
   quiet?: boolean;
   /** Covers the page, so that it takes no taps until the answer has come. Saves do so by default, unless `quiet`. */

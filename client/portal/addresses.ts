@@ -22,7 +22,7 @@ const server = serviceOf(addressService);
 const postcodes = serviceOf(postcodeService);
 
 const branches = createRecords<BranchAddress>();
-const mayWrite = holds({ role: account.role, access: account.access }, addressService.methods.changeAddress.right);
+const mayWrite = holds(account, addressService.methods.changeAddress.right);
 const isReadOnly = () => !mayWrite;
 
 function createAddressForm() {
@@ -72,11 +72,11 @@ function showBranch(branch: BranchAddress) {
   );
 }
 /** Reads the branch anew before it opens: somebody else may have changed it. */
-async function openBranch({ id }: BranchAddress) {
-  const branch = (await ask(server.address({ branch: id }), { coversPage: true }))?.branches[0];
+async function openBranch(row: BranchAddress) {
+  const branch = (await ask(server.address({ branch: row.id }), { coversPage: true }))?.branches[0];
   if (!branch) return;
-  // The list behind the screen shows the newest values too. The row is found by the id of the branch.
-  branches.change(branch, branch);
+  // The list behind the screen shows the newest values too.
+  branches.change(row, branch);
   showBranch(branch);
 }
 const openNewBranch = () =>
@@ -112,7 +112,8 @@ const matchesSearch = ({ id: _, ...branch }: BranchAddress) =>
 const compareBranches = (one: BranchAddress, other: BranchAddress) => {
   const value = one[listState.order];
   const otherValue = other[listState.order];
-  if (!value || !otherValue) return Number(!value) - Number(!otherValue);
+  if (!value) return otherValue ? 1 : 0;
+  if (!otherValue) return -1;
   return value.localeCompare(otherValue, 'en', { numeric: true });
 };
 

@@ -61,7 +61,7 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
 }
 
 const messageForm = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000) }]);
-const maySendSms = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
+const maySendSms = holds(account, fellowSms.methods.send.right);
 
 /** Sends the typed message. `sendText` makes the call that sends it, as SMS or in the chat. */
 async function sendMessage(sendText: (text: string) => Promise<unknown>) {

@@ -81,7 +81,7 @@ const menuEntries: { name: string; label: string; right: Right; open(): unknown 
 /** `others` are the accounts of the same person in other branches. */
 export function showPortal(others: readonly { id: string; branch: string }[]) {
   const menu = [
-    ...menuEntries.filter(({ right }) => holds({ role: account.role, access: account.access }, right)),
+    ...menuEntries.filter(({ right }) => holds(account, right)),
     ...others.map(({ id, branch }) => ({
       name: `account ${id}`,
       label: `Go to ${branch}`,

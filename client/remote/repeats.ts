@@ -19,8 +19,7 @@ export function createRepeatCheck() {
       const lastWrite = lastWrites.get(service);
       const write = { service, json: JSON.stringify(calls), time: performance.now() };
       // Screens show no message for this error: the first of the two calls tells how it has ended.
-      if (lastWrite?.json === write.json && write.time < lastWrite.time + repeatMs)
-        throw new CallError('Timeout', 'repeated');
+      if (lastWrite?.json === write.json && write.time < lastWrite.time + repeatMs) throw new CallError('', 'repeated');
       lastWrites.set(service, write);
       return write;
     },

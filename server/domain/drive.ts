@@ -73,14 +73,16 @@ function pathFrom(id: number | string): FolderRow[] {
  * this one decides who can see the files.
  */
 const topFolderAround = (id: number) => pathFrom(id).at(-1)!;
-/** Finds a folder of any level. Returns undefined if the caller can't see it or a folder around it. */
+/** Finds a folder of any level, if the caller can see it. */
 export function anyFolderOf(caller: Caller, id: number | string) {
   const path = pathFrom(id);
-  return path.every(folder => canSee(caller, folder)) ? path[0] : undefined;
+  const topFolder = path.at(-1);
+  return topFolder && canSee(caller, topFolder) ? path[0] : undefined;
 }
 /** The folders and files in a folder, or undefined if the caller can't see it. */
 export function openFolder(caller: Caller, key: string): { folders: DriveFolder[]; files: DriveFile[] } | undefined {
-  const folder = anyFolderOf(caller, idOfKey('folder', key) ?? 0);
+  const id = idOfKey('folder', key);
+  const folder = id ? anyFolderOf(caller, id) : undefined;
   if (!folder) return undefined;
   const subfolders = store.all<FolderRow>(
     `${folderSql} where f.branch = ? and f.parent = ? order by lower(f.name), f.id`,
@@ -94,7 +96,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     folder.id,
   );
   return {
-    folders: subfolders.filter(subfolder => canSee(caller, subfolder)).map(toDriveFolder),
+    folders: subfolders.map(toDriveFolder),
     files: files.map(({ file, name, size, isOwn }) => ({
       id: file,
       key: opaque('file', file),
@@ -122,9 +124,9 @@ type ClassRecord = Pick<Named, 'id'>;
 export const linkFoldersToClass = ({ id }: ClassRecord) =>
   store.run(
     `insert into drive_class(folder, class)
-     select distinct d.folder, c.id from class c
-       join class namesake on namesake.name = c.name and namesake.branch = c.branch
-       join drive_class d on d.class = namesake.id where c.id = ? on conflict do nothing`,
+     select distinct linked.folder, renamed.id from class renamed
+       join class namesake on namesake.name = renamed.name and namesake.branch = renamed.branch
+       join drive_class linked on linked.class = namesake.id where renamed.id = ? on conflict do nothing`,
     id,
   );
 /** The classes of the current session that a folder is for. */
@@ -161,18 +163,16 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Cl
   const audienceBefore = existingId
     ? audienceOf(caller, store.one<FolderRow>(`${folderSql} where f.id = ?`, existingId)!)
     : [];
-  const id = store.transaction(() => {
-    const savedId = existingId || store.add('drive_folder', { branch, name, owner: account });
-    store.change('drive_folder', savedId, { name, access: accessLetters[access] });
-    // A folder for its owner alone belongs to the person who saves it as such.
-    if (access === 'owner') store.change('drive_folder', savedId, { owner: account });
-    if (!classes) return savedId;
-    store.run('delete from drive_class where folder = ?', savedId);
+  const id = existingId || store.add('drive_folder', { branch, name, owner: account });
+  store.change('drive_folder', id, { name, access: accessLetters[access] });
+  // A folder for its owner alone belongs to the person who saves it as such.
+  if (access === 'owner') store.change('drive_folder', id, { owner: account });
+  if (classes) {
+    store.run('delete from drive_class where folder = ?', id);
     const chosenClasses = access === 'classes' ? classes : [];
-    for (const classId of new Set(chosenClasses.map(({ id }) => id)))
-      store.addWithoutId('drive_class', { folder: savedId, class: classId });
-    return savedId;
-  });
+    for (const classId of new Set(chosenClasses.map(chosen => chosen.id)))
+      store.addWithoutId('drive_class', { folder: id, class: classId });
+  }
   // People who could see the folder before are told as well, so that it leaves their lists.
   const topics = [...audienceBefore, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
   notify(topics, 'summary');
@@ -195,9 +195,7 @@ export function addFiles(caller: Caller, folder: Folder, sentFiles: readonly Att
     ({ id }) => !store.one('select 1 from drive_file where folder = ? and file = ?', folder.id, id),
   );
   if (!files.length) return;
-  store.transaction(() => {
-    for (const { id, name, size } of files) store.add('drive_file', { folder: folder.id, file: id, name, size });
-  });
+  for (const { id, name, size } of files) store.add('drive_file', { folder: folder.id, file: id, name, size });
   const audience = audienceOf(caller, topFolderAround(folder.id));
   if (!audience.length) return;
   addFeedItem({
@@ -234,11 +232,13 @@ export const ownFileOf = ({ account }: Caller, key: string) =>
 function removeFromNews(file: string) {
   // A `record` is the name of a table and the id of a row, "feed_item 12".
   const uses = store.all<{ record: string }>('select record from file_use where file = ?', file);
-  for (const [table, id] of uses.map(({ record }) => record.split(' '))) {
+  for (const { record } of uses) {
+    const [table, rowId] = record.split(' ');
     if (table !== 'feed_item') continue;
+    const id = Number(rowId);
     const { files } = store.one<{ files: string }>('select files from feed_item where id = ?', id)!;
     const others = readStoredList(files).filter(other => other.id !== file);
-    if (others.length) store.change('feed_item', Number(id), { files: toStoredList(others) });
+    if (others.length) store.change('feed_item', id, { files: toStoredList(others) });
     else store.run('delete from feed_item where id = ?', id);
   }
 }

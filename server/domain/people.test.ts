@@ -178,7 +178,7 @@ test('two people who save the same student keep both changes', async () => {
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
 });
 
-test('a page that names no changed fields deletes none that it does not have', async () => {
+test('a page that does not say what was changed deletes no field that it does not show', async () => {
   const meera = await studentNamed(asha(), '7 B', 'Meera Das');
   assert.ok(meera.birth && meera.gender && meera.blood);
   const { id: place } = await placeNamed(asha(), '7 B');
@@ -244,14 +244,14 @@ test('a terminated student keeps all records, and has no account to open until t
   assert.deepEqual(accountsOf(demoPhones.maya), []);
   await assert.rejects(maya.service(placeService).places({ counts: 'waiting' }), /open your account/);
   // Maya was admitted anew meanwhile. Taking her first account back would list her twice.
-  const { id: to, classId } = await placeNamed(asha(), '7 A');
+  const { id: place, classId } = await placeNamed(asha(), '7 A');
   const { key } = await people(asha()).admitStudent({
     ...newcomer,
     first: 'Maya',
     last: 'Joshi',
     phones: demoPhones.maya,
     admissionId: 'M2',
-    place: to,
+    place,
     classId,
   });
   await assert.rejects(people(asha()).takeBackStudent({ student: id }), refused(activityCodes.duplicate));
@@ -293,11 +293,12 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
     ...refused(commonCodes.notAllowed),
     message: /^(?!.*not there)/,
   });
-  // Two people who change her rights at the same time don't undo each other's changes.
+  // Two people change her rights at the same time, and neither undoes the other's change. One adds the suggestions, the
+  // other replaces the students by notices and the chat.
   const before = accessTo('students', 'colleagues');
-  const withSuggestions = accessTo('students', 'colleagues', 'suggestions');
-  const withoutStudents = accessTo('colleagues', 'addNotice', 'chat');
-  for (const access of [withSuggestions, withoutStudents]) {
+  const firstChoice = accessTo('students', 'colleagues', 'suggestions');
+  const secondChoice = accessTo('colleagues', 'addNotice', 'chat');
+  for (const access of [firstChoice, secondChoice]) {
     await people(asha()).changeRights({ member: id, access, before });
   }
   const rightsOf = async (member: string) => (await people(asha()).details({ member, role: roles.staff })).rights;
@@ -352,6 +353,7 @@ test('people prove their own new number before they sign in with it, and the old
   const device = asha();
   const newNumber = '9000000091';
   const unchanged = await colleagueDetails(device, 'Asha Rao');
+  // A number can also be typed with spaces and the country's code.
   const ashasDetails = { ...unchanged, phones: '+91 90000 00091', changed: 'phone' };
   const sentCode = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === newNumber)!.text)![0];
   // For the first call Asha also has an account at Summit Classes. The refusal says how many `others` she has, because

@@ -21,7 +21,7 @@ const token = new RegExp(
   [
     /'(?:[^']|'')*'|"[^"]*"|--.*/,
     /(?<placeholder>\?|[:@][a-z]\w*)/i,
-    /(?<word>\b(?:id integer primary key|autoincrement|without rowid|integer|real|instr\b|json_each|json_group_array|cross join|today\(\))|\bis(?= (?!null|not )))/,
+    /(?<word>\b(?:id integer primary key|autoincrement|without rowid|integer|real|instr|json_each|json_group_array|cross join)\b|\btoday\(\)|\bis(?= (?!null|not )))/,
     /(?<name>\b[a-z]+[A-Z]\w*)/,
   ]
     .map(({ source }) => source)

@@ -69,6 +69,7 @@ async function deleteComment(post: Post, comment: Comment) {
   const reply = await ask(community.deleteComment({ comment: comment.key }), { successText: texts.deleted });
   if (reply) changePost(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
 }
+/** Only people who manage the page can delete comments on it. Authors can't delete their own. */
 export const mayDeleteComment = (post: Post) => managesPageOf(post);
 export const showCommentOptions = (post: Post, comment: Comment) =>
   showMenu([{ label: 'Delete', danger: true, confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);

@@ -153,8 +153,8 @@ const send = (post: Post) => async (event: SubmitEvent) => {
     writeDraft(draft, '');
     input.value = '';
   };
-  // If the person leaves the screen before the reply, `addComment` returns false. `rememberSent` then clears the field
-  // after the save.
+  // If the person leaves the screen before the reply, `addComment` returns false. The call itself then runs
+  // `clearSent` after the save.
   if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => clearSent })) clearSent();
 };
 

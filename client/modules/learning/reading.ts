@@ -77,7 +77,7 @@ export function createCachedReading<Value>(name: string) {
      * been read again, so that a form closes at once and nobody sends it twice.
      */
     async save<Reply>(call: Promise<Reply>, { successText, onFailure }: SaveOptions = {}) {
-      const reply = await ask(call, { coversPage: true, ...(successText && { successText }) });
+      const reply = await ask(call, { coversPage: true, successText });
       if (reply) void scrollToRowAddedBy(renew);
       // A colleague may have changed or deleted the record, or only the reply was lost.
       else if (connection.online) void reading.refresh().then(() => onFailure?.());

@@ -5,7 +5,7 @@ import { account } from '../../frame/session.ts';
 import { store } from '../../kit/draw.ts';
 
 /** Whether this account has a right, or one of several. */
-export const may = (right: Right | readonly Right[]) => holds({ role: account.role, access: account.access }, right);
+export const may = (right: Right | readonly Right[]) => holds(account, right);
 
 /** A tab or counter that only people with the right get. */
 export interface RestrictedItem {

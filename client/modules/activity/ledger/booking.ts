@@ -19,6 +19,7 @@ const server = serviceOf(ledgerService);
 
 /** The remarks that can be filled in with one tap. */
 const quickNotes = {
+  // Offices know the remark "Comission" by this spelling.
   earning: ['Project', 'Consultation', 'Notes', 'Fee Dues', 'Comission', 'Books', 'Certificate'],
   expense: [
     'Food',

@@ -54,7 +54,7 @@ const askForCode = ({ title, purpose, changesOneAccount, number, hasOtherAccount
     else void form.focus();
   });
 
-const newNumber: Reason = {
+const forNewNumber: Reason = {
   title: 'New number',
   purpose: 'to sign in with this number from now on',
   changesOneAccount: true,
@@ -66,7 +66,7 @@ const newNumber: Reason = {
 export async function saveWithProof<T extends object>(
   number: string,
   save: (code?: string) => Promise<T>,
-  reason = newNumber,
+  reason = forNewNumber,
 ) {
   let code: string | undefined;
   let hasOtherAccounts = false;

@@ -20,7 +20,7 @@ export async function reloadPromotions() {
 }
 /** Sends a change of a promotion. After a failure the list is loaded again: a colleague may have changed it. */
 export const saveOrReload = <T>(call: Promise<T>, successText?: string) =>
-  ask(call, { onFailure: reloadPromotions, ...(successText && { successText }) });
+  ask(call, { onFailure: reloadPromotions, successText });
 
 export const changeInList = (id: string, fields: Partial<PromotionRow>) => {
   state.promotions = state.promotions.map(promotion => (promotion.id === id ? { ...promotion, ...fields } : promotion));

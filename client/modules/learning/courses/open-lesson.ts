@@ -31,7 +31,9 @@ interface Converter<Row> {
   pack(row: Row): KeptRow;
   unpack(id: string, key: string, parts: string[]): unknown;
 }
-/** The lists of the reply that are cached. `never` allows each converter to have rows of a type of its own. */
+/** A converter for rows of any type. */
+type AnyConverter = Converter<never>;
+/** The lists of the reply that are cached. */
 const converters = {
   topics: {
     pack: ({ id, key, name }: Topic) => ({ id: String(id), key, parts: [name] }),
@@ -84,7 +86,7 @@ const converters = {
     }),
   },
   questions: converterFor(columns.question),
-} satisfies Partial<Record<ListName & keyof Reply, Converter<never>>>;
+} satisfies Partial<Record<ListName & keyof Reply, AnyConverter>>;
 const cachedLists = Object.entries(converters) as [keyof typeof converters, Converter<unknown>][];
 
 const writeCache = (id: string, reply: Reply) =>

@@ -10,7 +10,8 @@ export const colourTrack = `linear-gradient(to right, ${palette.map(colour => `#
  */
 export function colourAt(sliderValue: number) {
   const position = (sliderValue / 100) * (palette.length - 1);
-  const [before = '', after = before] = palette.slice(Math.floor(position), Math.floor(position) + 2);
+  const before = palette[Math.floor(position)]!;
+  const after = palette[Math.ceil(position)]!;
   // The red part of "ff5a1f" starts at 0, the green one at 2, the blue one at 4.
   const part = (colour: string, start: number) => Number.parseInt(colour.slice(start, start + 2), 16);
   const mixed = [0, 2, 4].map(start => {

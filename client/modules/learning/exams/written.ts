@@ -40,7 +40,7 @@ const showsDrafts = () => state.tab === 'Draft';
 function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
   Object.assign(state, noFilters, change);
   const { tab, month } = state;
-  return records.load(async () => {
+  const read = async () => {
     const call = exams.exams({ published: tab === 'Published', month: month.from });
     const reply = await ask(call, { coversPage: true });
     if (reply) {
@@ -49,7 +49,9 @@ function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
       void loadStats();
     }
     return reply?.exams;
-  }, `${tab} ${month.from}`);
+  };
+  // The name lets people without a connection go back to the tabs and months that they have seen.
+  return records.load(read, `${tab} ${month.from}`);
 }
 /** Loads the same exams again. If that fails, the rows on view stay. */
 function reload() {
