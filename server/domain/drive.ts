@@ -7,7 +7,7 @@ import { type Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
-import { addFeedItem } from './feed.ts';
+import { addFeedItem, changeAudience } from './feed.ts';
 import { duplicate } from './names.ts';
 import { classGroupsOf } from './places.ts';
 import { notify } from './push.ts';
@@ -173,6 +173,7 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Cl
     for (const classId of new Set(chosenClasses.map(chosen => chosen.id)))
       store.addWithoutId('drive_class', { folder: id, class: classId });
   }
+  if (existingId) limitNews(caller, { id, name, access });
   // People who could see the folder before are told as well, so that it leaves their lists.
   const topics = [...audienceBefore, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
   notify(topics, 'summary');
@@ -184,6 +185,24 @@ function audienceOf(caller: Caller, folder: Folder): Audience[] {
   if (folder.access === 'classes') return classesOf(caller, folder).flatMap(({ id }) => classGroupsOf(branch, id));
   if (folder.access === 'owner') return [];
   return [{ branch, who: folder.access }];
+}
+
+/**
+ * Leaves the news about a folder's files to those who can see the folder now. Somebody may have added the questions of
+ * an exam to a folder for everybody, and then made it a folder for the staff.
+ */
+function limitNews(caller: Caller, folder: Folder) {
+  const news = store.all<{ record: string }>(
+    `with recursive inside(id) as (
+       select cast(? as integer) union all select f.id from drive_folder f join inside on f.parent = inside.id)
+     select distinct u.record from inside join drive_file d on d.folder = inside.id join file_use u on u.file = d.file
+     where u.record like 'feed_item %'`,
+    folder.id,
+  );
+  // A `record` is the name of a table and the id of a row, "feed_item 12".
+  for (const { record } of news) {
+    changeAudience(Number(record.split(' ')[1]), caller.type, audienceOf(caller, folder));
+  }
 }
 
 /**

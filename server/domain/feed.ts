@@ -32,6 +32,24 @@ export interface NewFeedItem {
   time?: number;
 }
 
+/** Phones listen to the topics of their people: "SC12S" reaches the students of a school's class with the id 12. */
+const topicsOfAudience = (type: OrgType, audience: readonly Audience[]) => [
+  ...new Set(audience.map(group => topicOf(type, group))),
+];
+/** Lets people with these topics read an item. There can be several hundred, so one statement adds all of them. */
+const addTopics = (item: number, topics: readonly string[]) =>
+  store.run(
+    'insert into feed_audience(topic, item) select value, cast(? as integer) from json_each(?)',
+    item,
+    JSON.stringify(topics),
+  );
+/** Leaves an item to another audience. Phones that have loaded the item keep it. */
+export function changeAudience(item: number, type: OrgType, audience: readonly Audience[]) {
+  store.run('delete from feed_audience where item = ?', item);
+  addTopics(item, topicsOfAudience(type, audience));
+  store.change('mailing', { item }, { audience: JSON.stringify(audience) });
+}
+
 /** Stores an item for its audience, announces it to their phones and returns its id. */
 export function addFeedItem({
   type,
@@ -46,18 +64,12 @@ export function addFeedItem({
   audience,
   time = now(),
 }: NewFeedItem): number {
-  // Phones listen to the topics of their people: "SC12S" reaches the students of a school's class with the id 12.
-  const topics = [...new Set(audience.map(group => topicOf(type, group)))];
+  const topics = topicsOfAudience(type, audience);
   const title = newsTitle(kind, record);
   const id = store.transaction(() => {
     if (record !== undefined) store.run('delete from feed_item where title = ?', title);
     const item = store.add('feed_item', { time, title, text, files: toStoredList(files) });
-    // An item can have several hundred topics, so one statement adds all of them.
-    store.run(
-      'insert into feed_audience(topic, item) select value, cast(? as integer) from json_each(?)',
-      item,
-      JSON.stringify(topics),
-    );
+    addTopics(item, topics);
     if (mailedFrom) mailItem(item, mailedFrom, audience);
     return item;
   });

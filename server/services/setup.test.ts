@@ -295,6 +295,15 @@ test('students see a folder only if it is for their class, and staff only with t
   await drive.addFiles({ folder: inner.id, ...riversFile });
   assert.match(await newestNews(), /Mathematics/);
   assert.doesNotMatch(await newestNews(dev()), /Mathematics/);
+  // The office makes the outer folder one for the staff. Then no student can open the file from the feed either.
+  const outer = store.one<{ id: number; name: string }>(
+    'select id, name from drive_folder where id = (select parent from drive_folder where id = ?)',
+    inner.id,
+  )!;
+  await drive.changeFolder({ folder: outer.id, name: outer.name, access: 'staff', classes: [], changed: 'access' });
+  assert.doesNotMatch(await newestNews(), /Mathematics/);
+  const [newsOfStaff] = (await isha().service(feedService).staffFeed({ after: 0 })).items;
+  assert.match(newsOfStaff!.text, /Mathematics/);
   await drive.changeFolder({ folder: id, name: 'Atlas', access: 'staff', classes });
   assert.ok(!(await folders(meera())).includes('Atlas'));
   assert.deepEqual(await drive.folder({ folder: id }), {
