@@ -29,7 +29,6 @@ export interface Envelope {
 export interface Failure {
   name?: string;
   message: string;
-  javaClassName?: string;
 }
 export type Answer = { id: number; result: unknown } | { id: number; error: Failure };
 export interface WireReply {
@@ -64,7 +63,7 @@ const className = Symbol('class');
 
 function encodeSimpleValue(value: unknown) {
   if (value == null) return 'null:null';
-  if (typeof value === 'string') return `string:${encodeText(String(value))}`;
+  if (typeof value === 'string') return `string:${encodeText(value)}`;
   if (typeof value === 'number' || typeof value === 'boolean') return `${typeof value}:${value}`;
   throw new WireError(`A ${typeof value} can't travel.`);
 }

@@ -31,10 +31,10 @@ export function createAddLine({ what, rule = nameRule, extraFields = [], add }: 
   async function save(event: Event) {
     event.preventDefault();
     if (!form.isValid()) return;
-    const sent = { ...form.values };
+    const typed = { ...form.values };
     const { name = '', ...extraValues }: Record<string, string> = form.read();
-    // `sent` tells the form what to remove: the person may be writing the next name already.
-    if (await add(name, form, extraValues)) form.reset(sent);
+    // The person may be writing the next name already, so the form removes only what was typed before the call.
+    if (await add(name, form, extraValues)) form.reset(typed);
   }
   return {
     /**

@@ -47,11 +47,11 @@ export function createRefresher(
         const hasFailed = hasMore === undefined;
         if (!hasFailed) pauseMs = firstPauseMs;
         // When another refresh was started during the failed call, the next try follows without a pause.
-        else if (!isWanted) {
+        if (hasFailed && !isWanted) {
           await pause(pauseMs);
           pauseMs = Math.min(pauseMs * 2, longestPauseMs);
         }
-        if (hasMore !== false) isWanted = true;
+        if (hasMore || hasFailed) isWanted = true;
       }
     } finally {
       isRunning = false;

@@ -28,7 +28,10 @@ const textFormats: Record<string, { pattern: { test(text: string): boolean }; te
   coordinates: { pattern: /[0-9]/, text: 'Invalid coordinates', emptyFails: true },
   bloodGroup: { pattern: /^(A|B|AB|O)[+-]$/, text: 'Only a blood group such as AB+ allowed', emptyFails: true },
 };
-/** The days that each format of a date allows: -1 stands for days before today, 0 for today, 1 for later days. */
+/**
+ * The days that each format of a date allows: -1 stands for days before today, 0 for today, 1 for later days. An empty
+ * value is always wrong.
+ */
 const dateFormats: Record<string, { allowed: number[]; text: string }> = {
   past: { allowed: [-1], text: texts.onlyPast },
   today: { allowed: [0], text: texts.onlyToday },

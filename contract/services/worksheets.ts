@@ -18,7 +18,7 @@ export const worksheetService = service('dwrChatService', {
   ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', daysReply),
   /** `done` says how many of the `students` have handed a worksheet in, `stars` how many stars they have to collect. */
   worksheets: reads('getWrksht', 'anyone', 'day:day group:classGroup $ovid $role', {
-    worksheets: 'schRes: students# done# code subject topic id stars# deleted:yes creator creatorId',
+    worksheets: 'schRes: students# done# code subject topic id stars# deleted:yes creatorName creatorId',
   }),
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),

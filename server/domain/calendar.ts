@@ -88,7 +88,7 @@ function groupsOf({ organisation, branch }: Caller, { reach, audience }: Entry) 
 export const changeEntry = (caller: Caller, old: StoredEntry, entry: Entry) =>
   store.transaction(() => {
     store.change('calendar_entry', old.id, rowOf(caller, entry));
-    const [, lastDay] = [old.ends, entry.ends].sort() as [string, string];
+    const lastDay = [old.ends, entry.ends].sort().at(-1)!;
     tell(caller, [audienceOf(caller, entry)], lastDay, `Changed: ${entryText(entry)}`);
     // Students who have read of a holiday would stay at home, although it is only for the staff now.
     const groupsNow = groupsOf(caller, entry);

@@ -173,19 +173,21 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
  */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
-    `select a.id, ${fullNameSql} name, d.admission_id admission,
+    // `possible_place` numbers the sections in which a student could be listed, the wanted `section` first. Each student
+    // is listed in number 1.
+    `with possible_place as (
+       select sitter.account, part.class, e.section, row_number() over (
+         partition by sitter.account
+         order by coalesce(cast(e.section as text), 'c' || part.class) = :section desc, part.id, e.id desc) number
+       from exam_part part join exam_sitter sitter on sitter.part = part.id
+         left join enrolment e on e.account = sitter.account and e.class = part.class and e.ended = 0
+       where part.exam = :exam)
+     select a.id, ${fullNameSql} name, d.admission_id admission,
        coalesce(cast(s.id as text), 'c' || c.id) section, c.name || coalesce(' - ' || s.name, '') place
-     from exam_part part join exam_sitter sitter on sitter.part = part.id join account a on a.id = sitter.account
-       join person p on p.id = a.person join class c on c.id = part.class left join details d on d.account = a.id
-       left join section s on s.id = (select section from enrolment where account = a.id and class = c.id and ended = 0
-         order by coalesce(cast(section as text), '') = ? desc, id desc limit 1)
-     where part.exam = ? and part.id = (
-       select other.id from exam_part other join exam_sitter again on again.part = other.id
-       where other.exam = part.exam and again.account = a.id
-       order by exists (select 1 from enrolment where account = a.id and class = other.class and ended = 0
-         and coalesce(cast(section as text), '') = ?) desc, other.id limit 1)
+     from possible_place join account a on a.id = possible_place.account join person p on p.id = a.person
+       join class c on c.id = possible_place.class left join section s on s.id = possible_place.section
+       left join details d on d.account = a.id
+     where possible_place.number = 1
      order by c.position, c.id, s.name, lower(${fullNameSql}), a.id`,
-    section,
-    id,
-    section,
+    { exam: id, section },
   );

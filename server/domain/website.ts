@@ -136,8 +136,8 @@ export const removePicture = ({ album, file }: Picture) =>
   replaceFiles(album, toStoredList(readStoredList(album.texts.files).filter(({ id }) => id !== file)));
 
 /**
- * For each table whose records can appear on a website: the query for the institute whose website shows a record. Its
- * value is the record's id, but for a part of a website the id of the branch.
+ * For each table whose records can appear on a website: the query for the institute whose website shows a record. The
+ * `?` stands for the record's id, or for the branch's id if the record is a part of a website.
  */
 const instituteSql: Record<string, string> = {
   website_part: 'select organisation from branch where id = ?',

@@ -111,7 +111,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   });
   await asha.giveWorksheet(sheet);
   const [given] = await sheetsSeenBy(tara);
-  assert.deepEqual([given?.stars, given?.creator, given?.topic], [10, 'Asha Rao', 'Adding']);
+  assert.deepEqual([given?.stars, given?.creatorName, given?.topic], [10, 'Asha Rao', 'Adding']);
 
   // A teacher of another class, the administrator of another institute, and a student of the class.
   const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(worksheetService);

@@ -36,10 +36,9 @@ serve(worksheetService, {
   worksheets(caller, { day, group }) {
     const students = studentsOf(group);
     return {
-      worksheets: worksheetsOn(caller, group, students, day).map(({ creator, creatorName, ...worksheet }) => ({
+      worksheets: worksheetsOn(caller, group, students, day).map(({ creator, ...worksheet }) => ({
         ...worksheet,
         students: students.length,
-        creator: creatorName,
         creatorId: creator,
       })),
     };

@@ -69,6 +69,7 @@ async function chooseTab(name: Tab['name'], event: Event) {
   await drawn();
   if (bar.getBoundingClientRect().top > lowestBar * innerHeight) bar.scrollIntoView({ block: 'start' });
 }
+/** A tab with `open` opens a screen of its own, so it is never the selected one. */
 const tabButton = ({ name, label, open }: Tab) =>
   open
     ? html`<button role="tab" aria-selected="false" @click=${open}>${label}</button>`
@@ -157,7 +158,7 @@ export const home: Screen = {
   title,
   cssClass: 'home erp',
   heading,
-  subtitle: isStudent ? nameAndClass : branchIfSeveral(),
+  subtitle: isStudent ? nameAndClass : branchIfSeveral,
   // The home of a coaching student has no "Refresh" button.
   corner: () => (isStudent && !isSchool ? undefined : refreshButton),
   /** Other screens can have changed the figures, which only the home of staff shows. */

@@ -29,8 +29,8 @@ export function gradeOf(mark: Mark, maximum: number, bands: Bands) {
 export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
 /**
- * Institutes know their results so: on the border of two grades, a mark gets the name of the first grade but the remark
- * of the last.
+ * On the border of two grades, a mark gets the name of the first grade but the remark of the last. Institutes are used to
+ * that.
  */
 export const remarkOf = (percentage: number, bands: Bands) => bands.findLast(includesPercent(percentage))?.remark ?? '';
 
@@ -83,8 +83,8 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
     bands,
     isOwn,
     /**
-     * Whether all subjects with marks get the grade "A". The type "C" of the last subject says so, but only in a
-     * student's own results.
+     * Whether all subjects with marks get the grade "A". The type "C" of the last subject says so. Staff read the real
+     * grades even then.
      */
     allGetA: isOwn && subjects.at(-1)?.type === 'C',
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
@@ -119,7 +119,7 @@ function cellsOfGrade({ bands, highest }: Exam, subject: ResultSubject): Line {
   const { mark: point } = subject;
   if (isMissing(point)) return unmarked;
   const grade = gradeOfPoint(point, bands);
-  // Institutes know this column so: 9 of 10 points count as 90 percent here, whatever grade 9 points stand for.
+  // Here 9 of 10 points count as 90 percent, whatever grade 9 points stand for. Institutes are used to that.
   const best = gradeOf(highest(subject), highestPoint, bands)?.grade ?? '';
   return { Marks: grade, 'Grade Pt.': point, Grade: grade, Highest: best };
 }
@@ -136,6 +136,7 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
   const marks = `${isOwn ? Number(mark) : mark}/${specialMaximum ?? usualMaximum}`;
   if (allGetA) return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
   const grade = gradeOf(mark, specialMaximum ?? exam.maximum, bands);
+  // A mark outside all grades stands alone in its row.
   if (!grade) return { Marks: marks };
   return { Marks: marks, Highest: best, 'Grade Pt.': grade.point, Grade: grade.grade };
 }
@@ -148,13 +149,14 @@ function partsOf({ bands, allGetA, onlyGrades }: Exam): readonly ResultPart[] {
   return allGetA && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
 /**
- * The columns that are left out if the institute shows only these parts, except "Marks". `panelOfMarks` leaves that one
- * out itself. `panelOfGrades` needs it, because it shows the grades there.
+ * The columns that are left out if the institute shows only these parts. "Marks" is never among them: in an exam with
+ * grades alone, that column has the grades.
  */
-const hiddenColumns = (parts: readonly ResultPart[]): readonly Column[] =>
-  parts.includes('marks')
-    ? optionalColumns.flatMap(([column, part]) => (parts.includes(part) ? [] : [column]))
-    : ['Highest', 'Grade Pt.'];
+function hiddenColumns(parts: readonly ResultPart[]): readonly Column[] {
+  // An institute that hides the marks shows grades alone, whatever else it has chosen.
+  if (!parts.includes('marks')) return ['Highest', 'Grade Pt.'];
+  return optionalColumns.filter(([, part]) => !parts.includes(part)).map(([column]) => column);
+}
 /** `headings` has other names for some of the columns. */
 function table(
   exam: Exam,
@@ -185,6 +187,7 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
     // In these exams the column "Marks" has the grades, so its heading is "Grade".
     ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...totalCells, Highest: bestInClass }, { Marks: 'Grade' }),
     note: showsTotal ? bestInClass : '',
+    // The part "remarks" only concerns exams with marks.
     textsBelow: showsTotal ? [remarkOf(percent(points, subjects.length * highestPoint), bands)] : [],
   };
 }

@@ -80,7 +80,7 @@ export async function showStatus(sheet: Worksheet) {
     hidesMenu: true,
     view: () => html`${gallery?.view()}
       <ul class="list" aria-label="Students">${students.map(studentRow)}</ul>
-      <p class="by">- By ${sheet.creator}</p>`,
+      <p class="by">- By ${sheet.creatorName}</p>`,
   });
   if (gallery && done[0]) await gallery.show(done[0]);
 }
