@@ -10,8 +10,8 @@ test('questions have numbers, and the questions of a stem have letters too', () 
     // Question 5 belongs to stem 2 but stands below question 4. It has the number of question 4, and the letter that
     // comes next in its stem.
     ['1 -1 5, 2 -1 0, 3 2 1, 4 -1 10, 5 2 1', 'Q1, Q2, Q2A(2), Q3, Q3B'],
-    // Pages that were installed earlier give a question with the parent "0" a letter, so it has one here too. Question 3
-    // names a stem that is missing, so it has only a number.
+    // Pages that were installed earlier give a question with the parent "0" a letter, so it has one here too. Question
+    // 3 names a stem that is missing, so it has only a number.
     ['1 0 4, 2 -1 4, 3 9 1', 'Q1A, Q2, Q3'],
     ['', ''],
   ];

@@ -173,8 +173,8 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
  */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
-    // `possible_place` numbers the sections in which a student could be listed, the wanted `section` first. Each student
-    // is listed in number 1.
+    // `possible_place` numbers the sections in which a student could be listed, the wanted `section` first. Each
+    // student is listed in number 1.
     `with possible_place as (
        select sitter.account, part.class, e.section, row_number() over (
          partition by sitter.account

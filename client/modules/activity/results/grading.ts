@@ -29,8 +29,8 @@ export function gradeOf(mark: Mark, maximum: number, bands: Bands) {
 export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
 /**
- * On the border of two grades, a mark gets the name of the first grade but the remark of the last. Institutes are used to
- * that.
+ * On the border of two grades, a mark gets the name of the first grade but the remark of the last. Institutes are used
+ * to that.
  */
 export const remarkOf = (percentage: number, bands: Bands) => bands.findLast(includesPercent(percentage))?.remark ?? '';
 
