@@ -538,3 +538,17 @@ test('students who read in the feed that results are published find them in the 
   await result.click();
   await expect(learning.getByRole('heading', { name: 'Plants, practice - Science' })).toBeVisible();
 });
+
+test('a month without past exams tells students that other months have some', async ({ phone }) => {
+  const nina = await phone(people.nina);
+  const exams = await openExams(nina);
+  await exams.getByRole('tab', { name: 'Inactive' }).click();
+  const months = exams.getByLabel('Month');
+  const monthsToChoose = await months
+    .locator('option')
+    .evaluateAll(options => options.map(option => (option as HTMLOptionElement).value));
+  // The demo has a single exam that is over. It took place six days ago, and may have ended after midnight.
+  const monthsOfExam = [dayFrom(-6), dayFrom(-5)].map(day => `${day.slice(0, 7)}-01`);
+  await months.selectOption(monthsToChoose.find(month => month && !monthsOfExam.includes(month))!);
+  await expect(exams.getByText('No exams in this month, 1 in others')).toBeVisible();
+});

@@ -22,7 +22,7 @@ import { oneLine } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { loadStats } from '../home/stats.ts';
+import { loadStats, stats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
 import { answerView, daysLeft, dueText, headView, service, shortDay, starsView, titleOf } from './assignment.ts';
 
@@ -76,6 +76,15 @@ const columns = {
   Rating: (given: GivenRow) => (isPending(given) ? '' : starsView(given.rating)),
   Remark: ({ remark }: GivenRow) => remark,
 };
+/** The text of an empty list. It says how many assignments other months have, as on the first day of a month. */
+function emptyText() {
+  if (state.tab === 'Pending') return 'Nothing waits for you';
+  const { active = 0, total = 0 } = stats.reply?.assignments[0] ?? {};
+  // For a student, those that still need an answer are active.
+  const inOtherMonths = state.tab === 'Submitted' ? total - active : total;
+  const text = 'No assignments in this month';
+  return inOtherMonths ? `${text}, ${inOtherMonths} in others` : text;
+}
 const list: Screen = {
   title: 'Assignment',
   cssClass: 'assignments',
@@ -95,7 +104,7 @@ const list: Screen = {
       icon: 'pen',
       only: given => !state.subject || state.subject === subjectKey(given),
       table: WEB && { columns, open },
-      whenEmpty: { text: state.tab === 'Pending' ? 'Nothing waits for you' : 'No assignments in this month' },
+      whenEmpty: { text: emptyText() },
     })}`,
   afterLeaving: () => {
     void loadStats();

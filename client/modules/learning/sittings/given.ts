@@ -2,6 +2,7 @@
 import './exams.css';
 import { html } from 'lit-html';
 import { readKeptReply } from '../../../../contract/replies.ts';
+import { readStudentExams } from '../../../../contract/services/courses.ts';
 import { allMonths, type GivenExam, sittingService } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -16,7 +17,7 @@ import { examServer } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { keep, readKept } from '../answering/kept.ts';
 import { refusedAnswersLink } from '../answering/refused.ts';
-import { loadStats } from '../home/stats.ts';
+import { loadStats, stats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
 import { dayLine, endOf, startOf, whenText } from '../times.ts';
 
@@ -99,9 +100,16 @@ const columns = {
   Scored: (exam: GivenExam) => (showsMarks(exam) ? exam.score : ''),
   '': buttons,
 };
+/**
+ * The text of an empty list. On the first day of a month, students look here for the result of an exam that was the day
+ * before, so it also says how many exams there are in other months.
+ */
 function emptyText() {
   if (state.tab === 'Active') return 'No exams wait for you';
-  return state.month ? 'No exams in this month' : 'No exams yet';
+  if (!state.month) return 'No exams yet';
+  const { active, total } = readStudentExams(stats.reply?.exams ?? []);
+  const inOtherMonths = total - active;
+  return inOtherMonths ? `No exams in this month, ${inOtherMonths} in others` : 'No exams in this month';
 }
 const months = () => new Map(sessionMonths().map(month => [month.from, periodText(month)]));
 const list: Screen = {
