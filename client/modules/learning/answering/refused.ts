@@ -86,8 +86,8 @@ const screen: Screen = {
   cssClass: 'refused-answers',
   hidesMenu: true,
   actions: () => [{ label: 'Delete', danger: true, run: remove }],
-  view: () => html`<p class="hint">These answers don't count. They stay on this phone, so that you can show them to your
-      teacher.</p><ul class="list" aria-label="Answers that were not taken">${state.rows.map(row)}</ul>`,
+  view: () => html`<p class="hint">These answers don't count. They stay on this phone until you delete them, so that you can
+      show them to your teacher.</p><ul class="list" aria-label="Answers that were not taken">${state.rows.map(row)}</ul>`,
 };
 /** A button that opens the refused answers. Empty if there are none. */
 export const refusedAnswersLink = () =>
