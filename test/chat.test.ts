@@ -41,6 +41,8 @@ async function chatOf(person: Person, { number, account }: DemoPerson) {
 }
 type Module = Awaited<ReturnType<typeof chatOf>>;
 const thread = (chat: Module) => chat.getByRole('list', { name: 'Messages' });
+/** The number of unread messages in a group's row. */
+const unreadCount = (chat: Module, group: string) => groupRow(chat, group).getByRole('img', { name: 'unread' });
 async function say(chat: Module, text: string) {
   await chat.getByRole('textbox', { name: 'Message' }).fill(text);
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
@@ -67,7 +69,7 @@ test('a teacher and two students talk, and each sees only the messages for them'
   await expect(thread(ravisChat).getByText('Sir, I finished it already')).toBeInViewport();
   await groupRow(meerasChat, '7 B').click();
   await expect(groupRow(ninasChat, '7 B')).toContainText('Bring a ruler');
-  const unreadBefore = Number(await groupRow(ninasChat, '7 B').getByRole('img').innerText());
+  const unreadBefore = Number(await unreadCount(ninasChat, '7 B').innerText());
 
   await say(meerasChat, 'I have a question');
   await expect(thread(ravisChat).getByText('I have a question')).toBeInViewport();
@@ -88,17 +90,17 @@ test('a teacher and two students talk, and each sees only the messages for them'
 
   // Nina gets neither the question nor the reply, so only one message counts as unread.
   await expect(groupRow(ninasChat, '7 B')).toContainText('For all of you');
-  await expect(groupRow(ninasChat, '7 B').getByRole('img')).toHaveText(String(unreadBefore + 1));
+  await expect(unreadCount(ninasChat, '7 B')).toHaveText(String(unreadBefore + 1));
   await nina.page.reload();
   await nina.open('Nina Paul');
   await nina.go('Chat');
-  await expect(groupRow(ninasChat, '7 B').getByRole('img')).toHaveText(String(unreadBefore + 1));
+  await expect(unreadCount(ninasChat, '7 B')).toHaveText(String(unreadBefore + 1));
   await groupRow(ninasChat, '7 B').click();
   await expect(thread(ninasChat).getByText('For all of you')).toBeInViewport();
   await expect(thread(ninasChat).getByText('Only for you')).toBeHidden();
   await expect(thread(ninasChat).getByText('I have a question')).toBeHidden();
   await ninasChat.getByRole('button', { name: 'Back' }).click();
-  await expect(groupRow(ninasChat, '7 B').getByRole('img')).toBeHidden();
+  await expect(unreadCount(ninasChat, '7 B')).toBeHidden();
 
   // The server refuses students everything that their page does not offer.
   const { id, key } = await groupNamed(nina, '7 B');
@@ -437,7 +439,7 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await ravi.page.reload();
   await ravi.open(people.ravi.account);
   await ravi.go('Chat');
-  await expect(groupRow(ravisChat, '8 A').getByRole('img', { name: 'unread' })).toHaveText('1');
+  await expect(unreadCount(ravisChat, '8 A')).toHaveText('1');
 
   // Dev is a student of 8 A.
   const home = await dev.go('Erp');

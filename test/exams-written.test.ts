@@ -217,7 +217,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const checking = ravi.service(sittingService);
   const [row] = (await checking.sheets({ exam, section: allSections })).students.filter(({ appeared }) => appeared);
   const answer = (await checking.sheet({ exam, student: row!.student })).answers.at(-1)!;
-  await checking.saveMarks({ sitting: answer.key, question: answer.id, marks: '1', remark: 'Short' });
+  await checking.saveMarks({ sitting: answer.sitting, question: answer.id, marks: '1', remark: 'Short' });
   await click('Save Marks of Q2');
   await expect(teacher.getByText('Marked meanwhile: 1, Short. Save again to replace this.')).toBeVisible();
   await ravi.screenshot('marked-meanwhile');

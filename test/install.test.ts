@@ -111,6 +111,7 @@ testWithArchives(
     publishNewTitle(archives, 'Community');
     await page.route('**/Community-*.zip', () => {});
     await page.reload();
+    // "100% done" disappears after a second, so the test waits for it from now on.
     const worksheetProgress = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
     await waitForUpdate(someone, 'Chat');
     const { settings } = JSON.parse((await storedText(someone, keys.moduleTable))!);
@@ -127,6 +128,7 @@ testWithArchives(
     publishRenamedScripts(archives, 'Chat');
     const allowUpdate = await holdUpdates(page);
     await page.reload();
+    // The module "Framework", which was updated above, is the page with the accounts.
     await expect(page).toHaveTitle('Brand new');
     await someone.open('Nina Paul');
     // In the menu, the module "Activity" is called "Erp".

@@ -86,11 +86,11 @@ function watch(received: Received) {
 function transferButton(received: Received) {
   const { state, progress, file } = received;
   if (state === 'fetching') {
-    return html`<button class="travel" aria-label="Cancel ${file.name}"
+    return html`<button class="file-button" aria-label="Cancel ${file.name}"
       @click=${() => cancelFetch(received)}>${ring(progress)}</button>`;
   }
   if (state === 'notFetched') {
-    return html`<button class="travel" aria-label="Download ${file.name}"
+    return html`<button class="file-button" aria-label="Download ${file.name}"
       @click=${() => fetchFile(received, { wanted: true })}>${icon('download')}</button>`;
   }
   return '';

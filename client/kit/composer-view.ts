@@ -32,7 +32,7 @@ interface Attachments {
 }
 
 const itemButton = (label: string, drawing: unknown, run: () => unknown) =>
-  html`<button class="travel" aria-label=${label} @click=${run}>${drawing}</button>`;
+  html`<button class="file-button" aria-label=${label} @click=${run}>${drawing}</button>`;
 /** The buttons of an attachment: what they do depends on how far it has come. */
 function controls(item: Outgoing, { remove, retry }: Attachments) {
   const { state, name, progress, uploadController, stop } = item;

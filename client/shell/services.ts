@@ -15,10 +15,10 @@ import { connection } from './server.ts';
 import { getVersion } from './version.ts';
 import { worksheetServices } from './worksheets.ts';
 
-/** Copies a list and the lists in it. Other values are not copied. */
+/** Copies a list and the lists in it, but no other values. Only separately installed pages call this. */
 const getArray = (list: readonly unknown[]): unknown[] =>
   list.map(item => (Array.isArray(item) ? getArray(item) : item));
-/** Calls a function of another frame's page by its name. */
+/** Calls a function of another frame's page. In the page's queue of calls, `success` is the name of the function. */
 function routeIframeCall(frameId: string, functionName: string, args: unknown[]) {
   const frame = document.getElementById(frameId) as HTMLIFrameElement | null;
   const page = frame?.contentWindow as { callQueue?: CallRecord[] } | null | undefined;
@@ -111,6 +111,7 @@ const services = {
 export type ShellServices = typeof services;
 
 export function offerFunctionsToModules() {
+  // All pages share a record of the last tap, which is kept on this window.
   guardTaps(window);
   Object.assign(window, services);
   Object.defineProperties(window, {

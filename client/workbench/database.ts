@@ -28,7 +28,10 @@ async function runAfterQuestion(label: string, statement: string) {
   if (await askSure(`${label}: ${filesTable}`, { danger: true })) await run(statement);
 }
 
-/** "3 rows" for what a SELECT has found, "1 row" after an INSERT, and "0 rows" after any other statement. */
+/**
+ * "3 rows" for what a SELECT has found, and "1 row" after an INSERT. The database doesn't count the rows that other
+ * statements change, so these always have "0 rows".
+ */
 function rowCountText({ rows, count }: Outcome) {
   const number = rows.length || count;
   return `${number} ${number === 1 ? 'row' : 'rows'}`;

@@ -174,7 +174,7 @@ const checkedAnswers = columnList(
    */
   'late?',
   /** The key of the student's sitting. */
-  'key=xd',
+  'sitting=xd',
 );
 /** Joins sections into the text of a `sections` column, "12@@A,13@@B". */
 export const toSections = (sections: readonly { id: string; name: string }[]) =>

@@ -130,11 +130,9 @@ const findPerson = (branch: number, name: string) =>
 const findLesson = (branch: number, name: string) =>
   store.one<{ chapter: number; topic: number | null }>(
     `select c.id chapter, t.id topic from chapter c join learning_subject s on s.id = c.learning_subject
-       left join topic t on t.chapter = c.id and t.name = ?
-     where s.branch = ? and ? in (c.name, t.name)`,
-    name,
-    branch,
-    name,
+       left join topic t on t.chapter = c.id and t.name = :name
+     where s.branch = :branch and (c.name = :name or t.name = :name)`,
+    { branch, name },
   )!;
 const findQuestion = (beginning: string) =>
   store.one<{ id: number }>("select id from question where text like ? || '%'", beginning)!.id;

@@ -5,6 +5,7 @@ import { findBranch } from './institute-branches.ts';
 import { classesToSet } from './institute-classes.ts';
 import type { InstituteInWork, NamedRow } from './institute-rows.ts';
 
+/** `text` and `branch` are read together with their lines in the file, so the texts themselves are in `value`. */
 type Poll = Institute['polls'][number];
 
 /** Opens, changes and closes polls, which are found by their texts. A closed poll keeps its answers. */

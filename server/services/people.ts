@@ -53,11 +53,12 @@ const placeRow = (place: ReturnType<typeof placesOf>[number]) => ({
 });
 serve(placeService, {
   places(caller, { counts, session }) {
-    // Students wait until they are promoted to a later session.
-    // Where they aren't counted apart, all students count as waiting, and no place as promoted.
-    const countWaiting = counts === 'waiting' && session ? waitingCounter(caller, session) : undefined;
+    // Students wait until they are promoted to a later session. All students count as waiting in batches, which have no
+    // session, and for callers who ask for `everybody`.
+    const countAll = ({ students }: { students: number }) => students;
+    const countWaiting = counts === 'waiting' && session ? waitingCounter(caller, session) : countAll;
     const ofSession = placesOf(caller, session).map(place => {
-      const waiting = countWaiting ? countWaiting(place) : place.students;
+      const waiting = countWaiting(place);
       const promoted = place.students > 0 && waiting === 0;
       return { ...placeRow(place), waiting, promoted: promoted || null, earlier: null };
     });

@@ -50,10 +50,12 @@ serve(questionService, {
     if (!mayAsk(caller)) return notAllowed;
     const text = typed.trim();
     const files = ownFiles(caller, fileList, limits.files);
-    if (!text || text.length > limits.maxText || files === undefined || topics.length > 1) return invalid;
-    const [topic] = topics;
-    if (topic && topic.chapter !== lesson.chapter) return invalid;
-    const id = addQuestion(caller, { chapter: lesson.chapter, topic: topic?.id ?? lesson.topic }, text, files);
+    if (!text || text.length > limits.maxText || files === undefined) return invalid;
+    // Without a topic that was chosen in the form, the question is about the open lesson.
+    const [chosenTopic] = topics;
+    if (topics.length > 1 || (chosenTopic && chosenTopic.chapter !== lesson.chapter)) return invalid;
+    const about = chosenTopic ? { chapter: lesson.chapter, topic: chosenTopic.id } : lesson;
+    const id = addQuestion(caller, about, text, files);
     return { id: String(id), key: opaque('question', id) };
   },
 

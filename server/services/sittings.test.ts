@@ -228,8 +228,8 @@ test('a teacher marks answers after the end; the student sees the result and ask
   // In the demo, Nina has chosen a wrong option in the second question, and got 1.5 of 3 marks for her text in the last.
   const [, objective, last] = await sheet();
   assert.deepEqual([objective?.checked, objective?.score, last?.score], [true, 0, 1.5]);
-  // The `key` of an answer is that of the student's sitting.
-  const mark = (marks: string) => ravi().saveMarks({ sitting: last!.key, question: last!.id, marks, remark: 'Better' });
+  const lastAnswer = { sitting: last!.sitting, question: last!.id };
+  const mark = (marks: string) => ravi().saveMarks({ ...lastAnswer, marks, remark: 'Better' });
   await assert.rejects(mark('3.5'), refused(commonCodes.notValid), 'more than the question is worth');
 
   const result = async () => (await readResult(key)).questions[2]!;
@@ -238,7 +238,7 @@ test('a teacher marks answers after the end; the student sees the result and ask
   await mark('2.5');
   // A colleague who has seen the answer before that can't replace the new marks unseen.
   const markAsSeen = (seen: typeof last) =>
-    ravi().saveMarks({ sitting: last!.key, question: last!.id, marks: '1', remark: '', seenMarks: marksText(seen!) });
+    ravi().saveMarks({ ...lastAnswer, marks: '1', remark: '', seenMarks: marksText(seen!) });
   await assert.rejects(markAsSeen(last), refused(commonCodes.changedMeanwhile));
   await markAsSeen((await sheet())[2]);
   await mark('2.5');

@@ -189,8 +189,8 @@ serve(sittingService, {
         remark: textOf(row.remark),
         answered: row.time ? wireTime(row.time) : null,
         late: row.arrived ? wireTime(row.arrived) : null,
-        // Each answer carries the key of the student's sitting, with which the teacher's marks are saved.
-        key: sittingKey(exam, student.id),
+        // The teacher's marks are saved with this key.
+        sitting: sittingKey(exam, student.id),
       })),
     };
   },

@@ -18,16 +18,10 @@ async function sendMany(person: Person, count: number, minLength = 0) {
     const texts = none.map((_, index) =>
       `Message ${sent + index + 1} has a few words, as most of them do`.padEnd(minLength, ', and then some more'),
     );
-    // The messages have no files. The lists about the sender are empty too, because the server knows who is calling.
-    const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
-    await chat.sendMessages({
-      ...lists,
-      texts,
-      groups: forEachMessage(groupId),
-      groupName: '',
-      addressees: none,
-      addresseeNames: none,
-    });
+    // The server knows who is calling, and a message without an addressee is for the whole group.
+    const sender = { senders: none, senderNames: none, roles: none, devices: none, localIds: none };
+    const addressee = { addressees: none, addresseeNames: none, groupName: '' };
+    await chat.sendMessages({ ...sender, ...addressee, files: none, groups: forEachMessage(groupId), texts });
   }
 }
 
@@ -46,7 +40,7 @@ const timeOpening = (frame: Frame, group: string) =>
       .getEntriesByType('resource')
       .filter(entry => entry.name.includes('getMsg') && entry.startTime >= start)
       .at(-1) as PerformanceResourceTiming;
-    return { tap: shown - start, reply: shown - reply.responseEnd };
+    return { sinceTap: shown - start, sinceReply: shown - reply.responseEnd };
   }, group);
 
 /** The longest of 200 frames, in each of which a letter is typed or the thread is scrolled. */
@@ -142,7 +136,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
 
   const openings: number[] = [];
   for (let n = 0; n < 9; n++) {
-    openings.push((await timeOpening(ravi.frame, '7 B')).reply);
+    openings.push((await timeOpening(ravi.frame, '7 B')).sinceReply);
     await ravi.chat.getByRole('button', { name: 'Back' }).click();
   }
 
@@ -172,7 +166,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const longOpenings: number[] = [];
   for (let n = 0; n < 9; n++) {
     await ravi.chat.getByRole('button', { name: 'Back' }).click();
-    longOpenings.push((await timeOpening(ravi.frame, 'Staff')).tap);
+    longOpenings.push((await timeOpening(ravi.frame, 'Staff')).sinceTap);
   }
   await browser.close();
   await server.remove();

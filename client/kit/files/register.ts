@@ -5,6 +5,7 @@ import { readMedia, removeMedia } from '../../device/media.ts';
 import { sql } from '../cache.ts';
 
 const { name: register, columns } = fileCopies;
+/** Does nothing if the table exists. Any function of this file can be the first that needs it. */
 const createTable: Statement = { sql: fileCopies.create };
 const createIndex: Statement = {
   sql: `CREATE INDEX IF NOT EXISTS FileSchemaServer ON ${register}(${columns.serverId})`,
@@ -37,12 +38,15 @@ export async function addCopy({ serverId, name, size, path, duration }: Copy) {
     level: '0',
   };
   const fields = Object.keys(row) as (keyof typeof columns)[];
+  const columnNames = fields.map(field => columns[field]).join();
+  const placeholders = fields.map(() => '?').join();
   await sql([
     createTable,
     createIndex,
+    // Files that are not uploaded yet all have the empty id, so these copies don't replace each other.
     { sql: `DELETE FROM ${register} WHERE ${columns.serverId} = ? AND ${columns.serverId} <> ''`, values: [serverId] },
     {
-      sql: `INSERT INTO ${register}(${fields.map(field => columns[field])}) VALUES(${fields.map(() => '?')})`,
+      sql: `INSERT INTO ${register}(${columnNames}) VALUES(${placeholders})`,
       values: Object.values(row),
     },
   ]);

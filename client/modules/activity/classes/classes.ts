@@ -47,7 +47,8 @@ const server = isSchool
         coaching.addSubject({ course: id, name }, writtenIn),
       renameSubject: coaching.renameSubject,
       removeSubject: coaching.deleteSubject,
-      // No message appears after a course is deleted.
+      // Coaching institutes are used to these messages: none after a course is deleted, and that of a change after a
+      // subject is.
       removedText: '',
       subjectRemovedText: texts.updated,
     };

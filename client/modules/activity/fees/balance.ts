@@ -69,13 +69,14 @@ export function createBalance({ key: student, name, balance }: StudentWithBalanc
     if (reply) takeBalance(reply.owed);
   }
   function transactionRow(transaction: Transaction) {
-    const { note, mode, type, day, receipt } = transaction;
-    const title = note || 'Paid';
+    const { mode, type, day, receipt } = transaction;
+    const title = transaction.note || 'Paid';
+    const wayOfPaying = payModeNames[mode as PayMode];
     const cancelButton = html`<button type="button" class="quiet" aria-label="Cancel ${title}"
       @click=${() => cancel(transaction)}>Cancel</button>`;
     return recordRow({
       title,
-      note: [payModeNames[mode as PayMode], type === 'credit' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
+      note: [wayOfPaying, type === 'credit' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
       beforeTitle: dateBlock(day),
       afterTitle: html`<b class="figure ${type}">${amount(transaction.amount)}</b>${receipt ? cancelButton : ''}`,
     });

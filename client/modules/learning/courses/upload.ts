@@ -202,10 +202,11 @@ function buttons(file: Outgoing) {
     else remove();
   }
   if (file.state === 'uploading') {
-    return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${cancel}>${ring(file.progress)}</button>`;
+    return html`<button class="file-button" aria-label="Cancel ${file.name}"
+      @click=${cancel}>${ring(file.progress)}</button>`;
   }
   const toolButton = (label: string, image: 'refresh' | 'close', run: () => unknown) =>
-    html`<button class="travel" aria-label="${label} ${file.name}" @click=${run}>${icon(image)}</button>`;
+    html`<button class="file-button" aria-label="${label} ${file.name}" @click=${run}>${icon(image)}</button>`;
   const retryButton =
     file.state === 'stopped' ? toolButton('Retry', 'refresh', () => send(file, module).then(keepUnsaved)) : '';
   return html`${retryButton}${toolButton('Remove', 'close', remove)}`;

@@ -26,8 +26,8 @@ import { openVersions } from './versions.ts';
 const tabs = ['Unchecked', 'Checked', 'All'] as const;
 type Tab = (typeof tabs)[number];
 /**
- * A question with the student's answer. `id` is the question's id. `key` is that of the student's sitting, which is the
- * student's part in the exam. The question gives at most `marks`, of which the student got `score`.
+ * A question with the student's answer. `id` is the question's id, and `sitting` the key of the student's part in the
+ * exam. The question gives at most `marks`, of which the student got `score`.
  */
 type Answer = CheckedAnswer;
 interface Sheet {
@@ -72,7 +72,7 @@ interface Entry {
   /** The `marksText` that the answer had when the teacher began. Drafts of earlier versions have none. */
   seenMarks?: string;
 }
-const draftName = ({ id, key }: Answer) => `marks ${key} ${id}`;
+const draftName = ({ id, sitting }: Answer) => `marks ${sitting} ${id}`;
 const entryOf = (answer: Answer): Entry => {
   const draft = readDraft(draftName(answer));
   return draft
@@ -105,7 +105,7 @@ async function showNewerMarks(sheet: Sheet, { id }: Answer) {
 async function saveMarks(sheet: Sheet, answer: Answer) {
   if (!checkEntry(sheet, answer)) return;
   const { marks, remark, seenMarks } = entryOf(answer);
-  const call = sittings.saveMarks({ sitting: answer.key, question: answer.id, marks, remark, seenMarks });
+  const call = sittings.saveMarks({ sitting: answer.sitting, question: answer.id, marks, remark, seenMarks });
   const showNewer = () => {
     void showNewerMarks(sheet, answer);
   };
@@ -150,7 +150,7 @@ function marksView(sheet: Sheet, answer: Answer, label: string) {
 async function openDrawing(sheet: Sheet, answer: Answer, photoIndex: number) {
   const { openPhotos } = await import('./drawing.ts');
   openPhotos(readStoredList(answer.answerFiles), photoIndex, {
-    sitting: answer.key,
+    sitting: answer.sitting,
     question: answer.id,
     onChange: answerFiles => changeAnswer(sheet, answer.id, { answerFiles }),
   });

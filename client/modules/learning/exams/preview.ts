@@ -37,7 +37,7 @@ function removeAllPhotos() {
 }
 function photosView(question: SittingQuestion) {
   const photoItem = (photo: string) => {
-    const removeButton = html`<button class="travel" aria-label="Remove photo"
+    const removeButton = html`<button class="file-button" aria-label="Remove photo"
       @click=${() => removePhoto(question, photo)}>${icon('close')}</button>`;
     return html`<li class="shot"><img src=${photo} alt=""><span class="over">${removeButton}</span></li>`;
   };

@@ -11,7 +11,7 @@ import { changeText } from './reckoning.ts';
 import { sittings } from './staff.ts';
 
 export async function openVersions(answer: CheckedAnswer) {
-  const { id: question, key: sitting } = answer;
+  const { id: question, sitting } = answer;
   const call = sittings.versions({ sitting, question });
   const reply = await ask(call, { coversPage: true });
   if (!reply) return;
