@@ -24,9 +24,10 @@ export const escapeName = (name: string) => name.replace(/[%@,]/g, sign => encod
  */
 export const unescapeName = (name: string) => name.replace(/%(25|40|2C)/gi, sign => decodeURIComponent(sign));
 
-export const toEntry = ({ id, name, size, duration }: Attachment) => [id, escapeName(name), size, duration].join('@');
+export const toFileText = ({ id, name, size, duration }: Attachment) =>
+  [id, escapeName(name), size, duration].join('@');
 /** Joins the entries into one text. Each ends in ",". */
-export const toStoredList = (files: readonly Attachment[]) => files.map(file => `${toEntry(file)},`).join('');
+export const toStoredList = (files: readonly Attachment[]) => files.map(file => `${toFileText(file)},`).join('');
 export const toNameAndSize = ({ name, size, duration }: Omit<Attachment, 'id'>) =>
   [escapeName(name), size, duration].join(joiner);
 

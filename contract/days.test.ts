@@ -92,7 +92,7 @@ test('the months of a session are listed, each with the days on which a colleagu
   assert.deepEqual(monthFigures('2019-08', [{ ...session, days: 'X'.repeat(366) }]), { absent: 0, late: 0 });
   // May is before the session.
   assert.deepEqual(monthFigures('2019-05', [{ ...session, days: 'A' }]), { absent: 0, late: 0 });
-  // The session before ended on 14 June, with an absence on its last day.
+  // The session before ended on 14 June, with an absence on that day. The last "A" is behind the end and doesn't count.
   const before = { days: `${'X'.repeat(364)}AA`, starts: '2018-06-15', ends: '2019-06-14' };
   assert.deepEqual(monthFigures('2019-06', [session, before]), { absent: 2, late: 2 });
 });

@@ -9,8 +9,8 @@ const needsHomeScreen = !WEB && !isSupported && (navigator as { standalone?: boo
 /** The storage key of the person's answer to whether notifications are wanted: "yes" or "no". */
 const answerKey = 'alerts';
 /**
- * The account and the module of the notification that opened the app, "account=12&word=chat". They are read at once,
- * because the shell soon changes the page's address.
+ * The account and the module of the notification that opened the app, "account=12&word=chat". Empty if none has.
+ * It is read at once, because the shell soon changes the page's address.
  */
 const tappedNotification = location.hash.slice(1);
 

@@ -1,6 +1,6 @@
 /** The screen on which pictures are picked for a gallery and saved together. */
 import { html } from 'lit-html';
-import { toEntry } from '../../contract/attachments.ts';
+import { toFileText } from '../../contract/attachments.ts';
 import type { Written } from '../remote/client.ts';
 import { type ComposerSettings, composerFor } from './composer.ts';
 import { closeScreen, go, type Screen } from './screens.ts';
@@ -20,7 +20,7 @@ export function addPictures(
   };
   async function add() {
     if (!(await composer.isReady())) return;
-    const files = composer.files.map(toEntry);
+    const files = composer.files.map(toFileText);
     if (!(await save(files, composer))) return;
     composer.reset();
     await closeScreen(screen);

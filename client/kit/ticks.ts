@@ -33,7 +33,7 @@ export const isTicked = <Box extends string>(row: SheetRow<Box> | undefined, box
 export function createTicks<Box extends string>(boxes: readonly Box[]) {
   type Row = SheetRow<Box>;
   const state = store({ rows: undefined as readonly Row[] | undefined });
-  /** The rows as the server has them, in the same order as `state.rows`. */
+  /** The rows as the server has them. */
   let savedRows: readonly Row[] = [];
   /** The boxes that a save has sent, by the id of their row. They count as changed until the server confirms them. */
   const unconfirmed = new Map<string, readonly Box[]>();
@@ -44,8 +44,7 @@ export function createTicks<Box extends string>(boxes: readonly Box[]) {
   const isSame = (row: Row, saved: Row | undefined) =>
     row === saved ||
     (row.locked?.length === saved?.locked?.length && boxes.every(box => isTicked(row, box) === isTicked(saved, box)));
-  const changedRows = () =>
-    (state.rows ?? []).filter((row, index) => !isSame(row, savedRows[index]) || unconfirmed.has(row.id));
+  const changedRows = () => (state.rows ?? []).filter(row => !isSame(row, savedRowOf(row)) || unconfirmed.has(row.id));
   function tappedBoxes(row: Row) {
     const savedRow = savedRowOf(row);
     const sent = unconfirmed.get(row.id);
@@ -64,6 +63,12 @@ export function createTicks<Box extends string>(boxes: readonly Box[]) {
   }
   function change(row: Row, values: Partial<Row>) {
     state.rows = state.rows?.map(one => (one.id === row.id ? { ...one, ...values } : one));
+    keepDraft();
+  }
+
+  function markSaved(rows: readonly Row[]) {
+    savedRows = rows;
+    unconfirmed.clear();
     keepDraft();
   }
 
@@ -94,14 +99,9 @@ export function createTicks<Box extends string>(boxes: readonly Box[]) {
     markUnconfirmed() {
       for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
     },
-    /**
-     * Takes `rows` for what the server has. It is called after a save, and also when the person leaves without saving,
-     * which empties the draft. The draft keeps only later taps.
-     */
-    markSaved(rows = state.rows) {
-      savedRows = rows ?? [];
-      unconfirmed.clear();
-      keepDraft();
-    },
+    /** Has to be called after a save, with the rows as they were sent. The draft keeps only later taps. */
+    markSaved,
+    /** Called when the person leaves without saving: the taps no longer count as changes, and the draft is emptied. */
+    dropChanges: () => markSaved(state.rows ?? []),
   };
 }

@@ -51,7 +51,7 @@ const openFees = columnList(
   /** What remains of the amount after both waivers. */
   'due=camt',
   /** The part that a rule has waived. */
-  'waived=wamt',
+  'waivedByRule=wamt',
   /** The part that somebody has waived. */
   'waivedByHand=mwav',
   'day=fromDate',

@@ -18,10 +18,10 @@ export const routeService = service('dwrVTService', {
     students: 'schRes: name id travellerId?',
   }),
   /**
-   * `students` are all students of the place who travel on the route from now on. If `changed` has ids, as "12,15",
+   * `students` are all students of the place who travel on the route from now on. If `changedIds` has ids, as "12,15",
    * only these students are put on the route or taken off it.
    */
-  chooseTravellers: sets('addRouteMap', 'buses', 'route:route students:student[] $bid place:place? changed?'),
+  chooseTravellers: sets('addRouteMap', 'buses', 'route:route students:student[] $bid place:place? changedIds?'),
   /**
    * `student` is the student's id, and `id` the one that `removeTraveller` needs. `place` is the student's class and
    * section as people read them, "7 B".

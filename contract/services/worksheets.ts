@@ -23,9 +23,9 @@ export const worksheetService = service('dwrChatService', {
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
   /**
-   * With the parameters of `askStanding`, returns who has done a worksheet, and how many `rounds` they played. With
-   * those of `askReminder`, reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null
-   * for a student who has handed in nothing.
+   * With `standingArguments`, returns who has done a worksheet, and how many `rounds` they played. With
+   * `reminderArguments`, reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null for
+   * a student who has handed in nothing.
    */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
     students: 'schRes: name _ rounds# submitted:yes submission?',
@@ -38,8 +38,8 @@ export const worksheetService = service('dwrChatService', {
 });
 
 /** The parameters of `standing`. For a reminder, `id` is the id of the class in place of a worksheet's. */
-export const askStanding = ({ id, stars }: Pick<Worksheet, 'id' | 'stars'>) => ({ id, asked: `S@${stars}` });
-export const askReminder = (place: string, branch: string) => ({ id: place, asked: `N@${branch}` });
+export const standingArguments = ({ id, stars }: Pick<Worksheet, 'id' | 'stars'>) => ({ id, asked: `S@${stars}` });
+export const reminderArguments = (place: string, branch: string) => ({ id: place, asked: `N@${branch}` });
 export const isReminder = (asked: string) => asked.startsWith('N@');
 
 export type Standing = ReplyOf<typeof worksheetService, 'standing'>['students'];

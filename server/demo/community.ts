@@ -1,5 +1,5 @@
 /** The community pages of the demo's two institutes, with posts, loves and comments. */
-import { toEntry } from '../../contract/attachments.ts';
+import { toFileText } from '../../contract/attachments.ts';
 import { letterOf } from '../../contract/kinds.ts';
 import { pageKind, postNewsKind, videoJoiner } from '../../contract/services/community.ts';
 import { hour, minute, now } from '../domain/clock.ts';
@@ -365,7 +365,7 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
       branch: pages.find(({ name }) => name === page)!.isForAllBranches ? null : branch,
       author,
       text,
-      files: picture && toEntry(addPicture(author, 'POST', picture)),
+      files: picture && toFileText(addPicture(author, 'POST', picture)),
       created,
     });
     for (const name of loves?.split(',') ?? [])

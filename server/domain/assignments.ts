@@ -288,7 +288,7 @@ export const tellStudents = ({ type, branch }: Caller, students: readonly number
     kind: 'Assignment',
     text,
     audience: students.map(account => ({ account })),
-    mailedFrom: branch,
+    mailedBy: branch,
   });
 
 /** The worksheet that was handed out. */

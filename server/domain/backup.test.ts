@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { after, test } from 'node:test';
-import { toEntry } from '../../contract/attachments.ts';
+import { toFileText } from '../../contract/attachments.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { fillDemo } from '../demo/demo.ts';
@@ -44,7 +44,7 @@ test('a backup that is made while people add and delete files has every file tha
     for (let index = 0; !areBackupsDone; index++) {
       const file = await receiveFile(Readable.from([`file ${index}`]));
       const id = await keepFile(file, caller, { name: `${index}.txt`, type: 'text/plain', module: 'NOTICE' });
-      const files = toEntry({ id, name: `${index}.txt`, size: 6, duration: '' });
+      const files = toFileText({ id, name: `${index}.txt`, size: 6, duration: '' });
       await service(noticeService).addNotice({ ...notice, files });
       firstFile ??= id;
       // After a while somebody deletes a file that a backup may have copied already.

@@ -65,7 +65,7 @@ const entryText = ({ name, type, starts, ends }: Entry) => `${typeNames[type]}: 
 /** Tells people about an entry. If its last day is over, they get no news, but their calendars are updated. */
 function tell({ type, account, branch }: Caller, audience: readonly Audience[], lastDay: string, text: string) {
   if (lastDay >= today()) {
-    addFeedItem({ type, kind: 'Calendar', text, audience, author: account, mailedFrom: branch });
+    addFeedItem({ type, kind: 'Calendar', text, audience, author: account, mailedBy: branch });
   } else {
     const topics = audience.map(group => topicOf(type, group));
     notify(topics, 'summary');

@@ -223,7 +223,7 @@ export function addFiles(caller: Caller, folder: Folder, sentFiles: readonly Att
     text: `New in the folder ${folder.name}`,
     files,
     author: caller.account,
-    mailedFrom: caller.branch,
+    mailedBy: caller.branch,
     audience,
   });
 }

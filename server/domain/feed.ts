@@ -26,7 +26,7 @@ export interface NewFeedItem {
   /** The account that wrote the item. It gets no alert itself. */
   author?: number | undefined;
   /** The branch that also sends the item by mail. Without a branch no mail is sent. */
-  mailedFrom?: number | undefined;
+  mailedBy?: number | undefined;
   files?: readonly Attachment[] | undefined;
   audience: readonly Audience[];
   time?: number;
@@ -59,7 +59,7 @@ export function addFeedItem({
   alert = kind,
   stays,
   author,
-  mailedFrom,
+  mailedBy,
   files = [],
   audience,
   time = now(),
@@ -70,7 +70,7 @@ export function addFeedItem({
     if (record !== undefined) store.run('delete from feed_item where title = ?', title);
     const item = store.add('feed_item', { time, title, text, files: toStoredList(files) });
     addTopics(item, topics);
-    if (mailedFrom) mailItem(item, mailedFrom, audience);
+    if (mailedBy) mailItem(item, mailedBy, audience);
     return item;
   });
   // The push message "summary" makes open apps load the item now. Phones on which the app is closed get a notification.

@@ -68,7 +68,7 @@ test('the mail address of a number is used for all its children, until one of th
       kind: 'Test',
       text,
       audience: [{ account: Number(id) }],
-      mailedFrom: Number(branch),
+      mailedBy: Number(branch),
     });
     await mailFeed();
     return readOutbox().flatMap(mail => (mail.text.includes(text) ? mail.to : []));

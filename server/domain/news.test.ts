@@ -172,7 +172,7 @@ test('what the server saves without a call also waits for its turn among the sav
   charge(idOf(nina()), { name: 'Fee', amount: 100 });
   const feePayment = openPayment(idOf(nina()), null)!;
   setClock(Date.parse('2027-03-01T09:00+05:30'));
-  addFeedItem({ type: orgTypes.school, kind: 'Test', text: '', audience: [], mailedFrom: Number(branch) });
+  addFeedItem({ type: orgTypes.school, kind: 'Test', text: '', audience: [], mailedBy: Number(branch) });
   for (const happens of [remindOfEnquiries, () => tellOfLockedPin(phone), () => takePayment(feePayment), mailFeed]) {
     turns = [];
     await happens();

@@ -116,6 +116,6 @@ function addNews(
     audience: accounts.map(account => ({ account })),
     alert: lockScreenText ?? usualText,
     stays,
-    mailedFrom: isMailed ? branch : undefined,
+    mailedBy: isMailed ? branch : undefined,
   });
 }

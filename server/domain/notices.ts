@@ -47,7 +47,7 @@ export function addNotice(
     text,
     files,
     author: account,
-    mailedFrom: branch,
+    mailedBy: branch,
     audience: [{ branch, who: audience }],
   });
 }

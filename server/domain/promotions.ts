@@ -136,7 +136,7 @@ export function removePromotion(caller: Caller, promotion: Promotion) {
 export const setPictures = ({ id }: Promotion, pictures: readonly Attachment[]) =>
   store.change('promotion', id, { pictures: toStoredList(pictures) });
 
-/** Makes the phones of a promotion's audience load the promotions again. */
+/** Makes the phones of a promotion's audience load the promotions again. `null` stands for all branches. */
 const tellAudience = (caller: Caller, { branch, everywhere }: Pick<Promotion, 'branch' | 'everywhere'>) =>
   tellBranch(caller, everywhere ? null : branch);
 
@@ -154,7 +154,7 @@ export function announce(caller: Caller, { id, branch, everywhere, heading }: Pr
     kind: 'Promotion',
     text: `${heading}\n${text}`,
     author: caller.account,
-    mailedFrom: caller.branch,
+    mailedBy: caller.branch,
     audience: [{ ...scope, who: 'everybody' }],
   });
 }

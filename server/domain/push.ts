@@ -72,9 +72,9 @@ export function notify(topics: Iterable<string>, word: PushWord) {
     store.broadcast([word, ...allTopics.slice(start, start + mostTopics)].join(' '));
 }
 /** Handles a message that one of the servers has sent to all of them, this one included. */
-function handleBroadcast(news: string) {
+function handleBroadcast(message: string) {
   // After the word come the topics, or the hashes of the sessions that have ended.
-  const [word, ...topicsOrHashes] = news.split(' ');
+  const [word, ...topicsOrHashes] = message.split(' ');
   if (word === sessionsEndedWord) return closeStreams(({ hash }) => topicsOrHashes.includes(hash));
   const listening = new Set(topicsOrHashes.flatMap(topic => [...(streams.get(topic) ?? [])]));
   for (const reply of listening) reply.raw.write(`data: ${word}\n\n`);

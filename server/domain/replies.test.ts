@@ -88,8 +88,9 @@ test('a form whose reply was lost adds one record, even if the person has change
 
 /** Two administrators of the same branch. */
 function twoAdministrators() {
-  const isha = actAs(demoPhones.isha);
-  store.run('update account set role = ? where id = ?', roles.administrator, isha.account.id);
+  const { account } = actAs(demoPhones.isha);
+  store.run('update account set role = ? where id = ?', roles.administrator, account.id);
+  // Isha opens her account again, now as an administrator.
   return [actAs(demoPhones.asha), actAs(demoPhones.isha)] as const;
 }
 /** The number of rows, as in "receipt where cancelled = 0". */

@@ -167,5 +167,5 @@ export const remindClass = ({ type, name, branch }: Caller, group: Group) =>
     kind: 'Worksheet',
     text: `${name} asks you to do your worksheets. You find them in Chat, below your groups.`,
     audience: studentAudience(group),
-    mailedFrom: branch,
+    mailedBy: branch,
   });

@@ -21,6 +21,7 @@ import { actAs, demoPhones, joinSecondBatch, openDemo, refused } from '../testin
 
 const setTime = (time: string, day = today()) => setClock(Date.parse(`${day}T${time}+05:30`));
 const setNoon = (day: string) => setTime('12:00', day);
+// Each test begins at noon of 15 June 2026.
 beforeEach(openDemo);
 
 // Asha is the school's administrator, Ravi and Isha teach 7 B, and Meera is a student there.
@@ -79,9 +80,10 @@ async function openSheet(who = ravi()) {
   const save = (lettersByName: Record<string, string>) =>
     server.saveClassSheet({
       ...ignoredClassFields,
+      // The server finds the group of the class by the id of the section.
       group: place,
       session,
-      date: today(),
+      date: dateText(today()),
       marked: Object.keys(lettersByName).map(idOf),
       letters: Object.values(lettersByName),
     });
@@ -157,17 +159,17 @@ test('a save for another class or day, with other letters, or by a colleague of 
   );
   // Ravi doesn't teach class 10, whose `place` is "c6", and account 1 is Asha Rao's.
   await assert.rejects(
-    service.saveClassSheet({ ...sent, group: 'c6', date: today() }),
+    service.saveClassSheet({ ...sent, group: 'c6', date: dateText(today()) }),
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(
-    service.saveClassSheet({ ...sent, marked: ['1'], date: today() }),
+    service.saveClassSheet({ ...sent, marked: ['1'], date: dateText(today()) }),
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(
     actAs(demoPhones.dev, ({ role }) => role === roles.staff)
       .service(attendanceService)
-      .saveClassSheet({ ...sent, date: today() }),
+      .saveClassSheet({ ...sent, date: dateText(today()) }),
     refused(commonCodes.notAllowed),
     'a colleague who does not teach the class',
   );
@@ -298,7 +300,7 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   const mark = (code: string) =>
     office.saveStaffSheet({
       ...ignoredStaffFields,
-      date: today(),
+      date: dateText(today()),
       marked: [id],
       letters: [code],
       // Tells her that the office has marked the first half of her day.
@@ -344,7 +346,7 @@ test('in April the office and each colleague still count who was absent in March
   const office = asha().service(attendanceService);
   const absence = { ...ignoredStaffFields, notices: [], marked: [id], letters: ['A'] };
   setNoon('2027-03-31');
-  await office.saveStaffSheet({ ...absence, date: today() });
+  await office.saveStaffSheet({ ...absence, date: dateText(today()) });
   setNoon('2027-04-01');
   const { sessions } = await office.staffSheet({
     group: await groupKeyOf(asha(), 'Staff'),
@@ -384,7 +386,7 @@ test('a coaching institute takes attendance for each subject, with new days ever
       ...ignoredClassFields,
       ...sessions[0]!,
       group: sessions[0]!.place,
-      date: day,
+      date: dateText(day),
       subject: physics,
       subjectName: '',
       marked: [lena.id],
@@ -450,7 +452,7 @@ test('each batch of a course has its own attendance, and takes over the days of 
           ...ignoredClassFields,
           ...sessions[0]!,
           group: sessions[0]!.place,
-          date: today(),
+          date: dateText(today()),
           subject,
           subjectName: '',
           marked: [student],

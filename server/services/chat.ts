@@ -314,7 +314,7 @@ serve(chatService, {
       files: attached,
       // The page also sends the homework as a message to the group, and phones show a notification for that message.
       alert: false,
-      mailedFrom: group.branch,
+      mailedBy: group.branch,
       audience: audienceOf(group),
     });
     return {};

@@ -6,7 +6,7 @@
  * comment, but only every few seconds. `alertPhones` shows a notification.
  */
 import { isMail } from '../../contract/addresses.ts';
-import { readStoredList, toEntry } from '../../contract/attachments.ts';
+import { readStoredList, toFileText } from '../../contract/attachments.ts';
 import { longestComment, type PageReach, postsAtOnce } from '../../contract/services/community.ts';
 import { filesInStrip, timelinePostsAtOnce, timelineService } from '../../contract/services/timelines.ts';
 import { isRefused } from '../../contract/uploads.ts';
@@ -164,7 +164,7 @@ serve(timelineService, {
     const isForAllBranches = namesInstitute(caller, owner) && isManager(caller);
     const branch = isForAllBranches ? null : caller.branch;
     const time = now();
-    const storedFiles = attached.map(toEntry).join(',') || null;
+    const storedFiles = attached.map(toFileText).join(',') || null;
     const post = { branch, text: text.trim(), files: storedFiles, time };
     const pageIds = new Set(pages.map(({ id }) => id));
     const postIds = [...pageIds].map(page => addPost(caller, { ...post, page }));

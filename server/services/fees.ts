@@ -135,7 +135,7 @@ serve(counterService, {
       amount: withoutSign(amount),
       // Nothing is waived: a reduction is a credit with a line of its own. So the whole amount is due.
       due: withoutSign(amount),
-      waived: '0',
+      waivedByRule: '0',
       waivedByHand: '0',
       day,
       type: chargeTypeOf(amount),

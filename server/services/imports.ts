@@ -4,7 +4,7 @@
  *
  * - `headSubjects` and `takeSubjects` are about learning subjects, `unlinkedSubjects` about those of a timetable.
  * - The "contents" of a learning subject are its chapters, topics and material.
- * - "Take" copies what the branch has chosen, and "sync" updates its copies.
+ * - "Take" copies what the branch has chosen, and "sync" updates its copies or their authors.
  */
 import { importService } from '../../contract/services/imports.ts';
 import { writtenSubjects } from '../domain/courses.ts';
@@ -54,6 +54,7 @@ serve(importService, {
 
   // All branches share the classes of the head branch, so this branch's class has the same id.
   headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...withKey(row), ownClass: row.id })) }),
+  /** The same subjects as `headSubjects`, but "taken" says whether the branch has copied their contents. */
   headContents: (caller, { schoolClass }) => ({ subjects: headContents(caller, schoolClass.id) }),
   takeContents(caller, { subjects }) {
     if (!subjects.length) return invalid;

@@ -70,7 +70,7 @@ test('when two colleagues edit a route at the same time, each save changes only 
   const place = meera.account.section;
   await mohan.chooseTravellers({ route, place, students: [meera.account.member, nina.account.member] });
   // The colleague who takes Nina off the bus doesn't see yet that Meera travels on it too. Meera stays.
-  await mohan.chooseTravellers({ route, place, students: [], changed: nina.account.member });
+  await mohan.chooseTravellers({ route, place, students: [], changedIds: nina.account.member });
   const { travellers } = await mohan.travellers({ route });
   assert.deepEqual(
     travellers.map(({ name }) => name),

@@ -55,9 +55,9 @@ serve(routeService, {
         })),
     };
   },
-  chooseTravellers(caller, { route, students, place, changed }) {
+  chooseTravellers(caller, { route, students, place, changedIds }) {
     // Some separately installed pages name no place when no student is ticked.
-    if (place) setTravellers(caller, route, place, students, changed);
+    if (place) setTravellers(caller, route, place, students, changedIds);
     return {};
   },
   travellers: (_, { route }) => ({
@@ -82,7 +82,7 @@ serve(routeService, {
       const refusal = sendSms(branch, numbers, text);
       return refusal ?? {};
     }
-    addFeedItem({ type, kind: 'Bus', text, audience: accounts.map(account => ({ account })), mailedFrom: branch });
+    addFeedItem({ type, kind: 'Bus', text, audience: accounts.map(account => ({ account })), mailedBy: branch });
     return {};
   },
 });

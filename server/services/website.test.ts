@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { toEntry } from '../../contract/attachments.ts';
+import { toFileText } from '../../contract/attachments.ts';
 import { commonCodes } from '../../contract/codes.ts';
 import { joinHeadings, websiteService } from '../../contract/services/website.ts';
 import { mostFeatures, ticks } from '../../contract/website.ts';
@@ -15,7 +15,7 @@ const ashasBranch = 1;
 const website = () => actAs(demoPhones.asha).service(websiteService);
 const account = () => Number(actAs(demoPhones.asha).account.id);
 /** Uploads a picture in a module of the app, usually the website's editor. Calls take the text that it returns. */
-const newPicture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
+const newPicture = (module = 'WEBSITE') => toFileText(addPicture(account(), module, 'cup.jpg'));
 /** With an empty `seen`, a text is saved even if a colleague has changed it meanwhile. */
 const seen: string[] = [];
 /** A branch that tests add to the branches on the website. */

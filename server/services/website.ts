@@ -3,7 +3,7 @@
  * explains the sections of a website and their parts.
  */
 import { webAddress } from '../../contract/addresses.ts';
-import { readStoredList, toEntry, toStoredList } from '../../contract/attachments.ts';
+import { readStoredList, toFileText, toStoredList } from '../../contract/attachments.ts';
 import {
   joinDesigns,
   joinHeadings,
@@ -187,7 +187,7 @@ serve(websiteService, {
   albums: caller => ({
     albums: rowsOf<{ files?: string }>(caller, 'album').map(({ files, ...album }) => {
       const [firstPicture] = readStoredList(files);
-      return asRow({ ...album, files: firstPicture && toEntry(firstPicture) });
+      return asRow({ ...album, files: firstPicture && toFileText(firstPicture) });
     }),
   }),
   addAlbum: (caller, texts) => addRecord(caller, 'album', texts),
@@ -195,7 +195,7 @@ serve(websiteService, {
   deleteAlbum: (_, { album }) => deletePart(album),
   pictures(_, { album }) {
     const pictures = readStoredList(album.texts.files).map(file => ({
-      files: toEntry(file),
+      files: toFileText(file),
       key: pictureKey({ album, file: file.id }),
     }));
     return { albums: [toAlbumRow(pictures)] };

@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
-import { askStanding, worksheetService } from '../../contract/services/worksheets.ts';
+import { standingArguments, worksheetService } from '../../contract/services/worksheets.ts';
 import { plusDays, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
@@ -18,6 +18,7 @@ const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
 test('a student hands worksheets in, and whoever teaches the class sees them', async () => {
   const tara = openTara().service(worksheetService);
   const [year, month] = today().split('-');
+  // `place` is the id of Tara's section. The server finds the group of the class by it.
   const { place } = await tara.ownDays({ month, year });
   const list = async () => (await tara.worksheets({ day: today(), group: place })).worksheets;
   // For today the demo gives class 5 a picture to colour, and a counting game in which students collect five stars.
@@ -46,7 +47,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const asha = actAs(demoPhones.asha);
   const sheets = asha.service(worksheetService);
   const statusOfTara = async (id: string) =>
-    (await sheets.standing(askStanding({ id, stars: 5 }))).students.find(({ name }) => name === 'Tara Sen')!;
+    (await sheets.standing(standingArguments({ id, stars: 5 }))).students.find(({ name }) => name === 'Tara Sen')!;
   assert.equal((await statusOfTara(counting!.id)).rounds, 1);
   const { submission } = await statusOfTara(colouring!.id);
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);

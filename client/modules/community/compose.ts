@@ -1,6 +1,6 @@
 /** The form that writes a post. Its text and files are kept as a draft for the page until the server has the post. */
 import { html } from 'lit-html';
-import { type Attachment, toEntry } from '../../../contract/attachments.ts';
+import { type Attachment, toFileText } from '../../../contract/attachments.ts';
 import { type FileKind, fileKind } from '../../../contract/files.ts';
 import { videoJoiner } from '../../../contract/services/community.ts';
 import { account, ownName } from '../../frame/session.ts';
@@ -47,7 +47,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
       pages: pages.map(({ key }) => key),
       names: pages.map(({ name }) => name),
       text,
-      files: files.map(toEntry),
+      files: files.map(toFileText),
       kinds: files.map(file => kinds[fileKind(file.name)]),
       shared: false,
       severalPages: WEB && pages.length > 1,
@@ -75,7 +75,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     page: lastPage.name,
     text,
     time: reply.time,
-    files: files.map(toEntry).join(','),
+    files: files.map(toFileText).join(','),
     shared: false,
     personal: false,
     comments: 0,

@@ -37,15 +37,14 @@ export interface KeptRow {
   authors?: string;
 }
 
-/** Converts rows of a server reply to cached rows and back. Each of `columns` becomes one of the `parts`. */
+/** Converts rows of a server reply to cached rows and back. The `parts` have all `columns`, also the id and the key. */
 export const converterFor = <const S extends string>(columns: S) => ({
   pack: (row: ReplyRow<S> & { id: string; key: string }): KeptRow => ({
     id: row.id,
     key: row.key,
     parts: rowToTexts(columns, row),
   }),
-  // Other converters, as those in `open-lesson.ts`, need the id and the key. Here `parts` has them too.
-  unpack: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
+  unpack: (parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
 /** The condition for the rows of the open account: all accounts of a device share the tables. */

@@ -1,6 +1,6 @@
 /** The sections of the institute's website that staff edit in a single form, such as "Contact Us". */
 import { html } from 'lit-html';
-import { readStoredList, toEntry } from '../../../contract/attachments.ts';
+import { readStoredList, toFileText } from '../../../contract/attachments.ts';
 import { joinName, splitFileName } from '../../../contract/files.ts';
 import { text } from '../../../contract/rules.ts';
 import { showAttachments } from '../../kit/attachments.ts';
@@ -78,7 +78,7 @@ const uploadAdmissionForm = (saveTexts: () => Promise<void>) =>
     picked: ({ name }) => fileNameForm.fill({ name: splitFileName(name).name.slice(0, longestFileName) }),
     async save(file) {
       const name = joinName(fileNameForm.read().name, splitFileName(file.name).extension);
-      const files = toEntry({ ...file, name });
+      const files = toFileText({ ...file, name });
       if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
       admission.files = files;
       // People who tap "Save" for the file expect that the texts beside it are saved too.

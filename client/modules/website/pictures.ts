@@ -1,6 +1,6 @@
 /** A button that shows a picture. A tap on it adds, replaces or deletes the picture. */
 import { html } from 'lit-html';
-import { type Attachment, readStoredList, toEntry } from '../../../contract/attachments.ts';
+import { type Attachment, readStoredList, toFileText } from '../../../contract/attachments.ts';
 import { hideBrokenPicture } from '../../kit/avatar.ts';
 import { previewAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
@@ -33,7 +33,7 @@ export function pictureButton({ label, files, savePicture, onSaved, saveTexts }:
     await saveTexts?.();
     return saved;
   }
-  const settings = { module, unreadyText, save: (file: Attachment) => saveAll(toEntry(file)) };
+  const settings = { module, unreadyText, save: (file: Attachment) => saveAll(toFileText(file)) };
   const choose = () =>
     showMenu(
       [

@@ -30,8 +30,8 @@ type Line = OpenFee & { chosen: boolean };
 const lineTitle = ({ name, quantity, amount }: Line) =>
   quantity > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / quantity)}]` : name;
 /** Whether no part of a fee has been paid. Only then it can be deleted. */
-function isUnpaid({ amount, waived, waivedByHand, due }: Line) {
-  const paid = signedPaise(amount) - signedPaise(waived) - signedPaise(waivedByHand) - signedPaise(due);
+function isUnpaid({ amount, waivedByRule, waivedByHand, due }: Line) {
+  const paid = signedPaise(amount) - signedPaise(waivedByRule) - signedPaise(waivedByHand) - signedPaise(due);
   return paid === 0;
 }
 
@@ -72,7 +72,7 @@ function createBill({ key: student, classId }: Student) {
   return {
     state,
     chosen,
-    /** The sum of the chosen fees, in paise. */
+    /** The sum of the chosen fees in paise, less the chosen credits. */
     sum: () => chosen().reduce((total, line) => total + signedDue(line), 0),
     /** What the student has to pay for the chosen fees and the earlier balance, in paise. */
     payable() {

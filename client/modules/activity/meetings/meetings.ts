@@ -42,7 +42,10 @@ export async function showAreas() {
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
 /** For each switch of a cycle, the word that a call sends to turn it off. To turn it on, a call sends its name. */
 const wordsWhenOff = { published: 'withdrawn', open: 'closed' } as const;
-/** Returns a function that turns this switch of a cycle on if it is off, and off if it is on. */
+/**
+ * Returns a function that turns this switch of a cycle on if it is off, and off if it is on. It resolves to what has
+ * changed in the cycle.
+ */
 const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {
   const { id, name, record } = cycle;
   const turnsOn = !cycle[field];

@@ -97,11 +97,11 @@ async function chooseStudents(route: string, place: string) {
   const save = async () => {
     const { rows = [] } = sheet.state;
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
-    const changed = sheet.changedRows().map(({ id }) => id);
+    const changedIds = sheet.changedRows().map(({ id }) => id);
     // If the reply is lost, the next save sends these students again.
     sheet.markUnconfirmed();
-    // If `changed` were empty, the server would save the whole list and undo what a colleague has changed meanwhile.
-    const call = server.chooseTravellers({ route, students, place, changed: changed.join() || 'none' });
+    // Without `changedIds`, the server would save the whole list and undo what a colleague has changed meanwhile.
+    const call = server.chooseTravellers({ route, students, place, changedIds: changedIds.join() || 'none' });
     if (await ask(call, { successText: texts.saved })) sheet.markSaved(rows);
   };
   go({

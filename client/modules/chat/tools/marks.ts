@@ -28,7 +28,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
 
   const { cellOf, marksOf } = markTexts(grades);
   openScoreSheet<MarkedSubject>({
-    name: `marks ${exam.id} ${placeId}`,
+    draftName: `marks ${exam.id} ${placeId}`,
     title: exam.name,
     unsavedName: `Marks of ${name}`,
     subtitle(subject) {

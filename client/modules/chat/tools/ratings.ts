@@ -26,7 +26,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
 
   openScoreSheet<(typeof subjects)[number]>({
     // If the office chooses other areas, ratings that were typed before must not appear under the new names.
-    name: `ratings ${cycle.id} ${placeId} ${joinedAreas}`,
+    draftName: `ratings ${cycle.id} ${placeId} ${joinedAreas}`,
     title: cycle.name,
     unsavedName: `Ratings of ${name}`,
     subtitle: subject => (subject ? name : `Choose a subject to rate ${name}`),

@@ -20,7 +20,7 @@ export interface Subject {
 }
 interface Sheet<S extends Subject> {
   /** The name under which unsaved scores are kept as a draft. */
-  name: string;
+  draftName: string;
   title: string;
   /** Names the scores when the person leaves without saving them: "Marks of 7 B". */
   unsavedName: string;
@@ -85,7 +85,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     subject: undefined as S | undefined,
     hasLoadFailed: false,
   });
-  const scores = createTypedScores(students, columns, () => `scores ${sheet.name} ${state.subject?.id}`);
+  const scores = createTypedScores(students, columns, () => `scores ${sheet.draftName} ${state.subject?.id}`);
   const { grid } = scores;
   const otherSubjects = createOtherSubjects(sheet);
   const mayLeave = mayLeaveSheet({

@@ -71,8 +71,10 @@ interface PeopleSheet<Row> {
   isChanged(): boolean;
   /** Called before a save. The changes that it sends count as unsaved until `markSaved` is called. */
   markUnconfirmed(): void;
-  /** Takes these rows for saved, or without `rows` all that is on the sheet. */
-  markSaved(rows?: readonly Row[]): void;
+  /** Called after a save, with the rows as they were sent. */
+  markSaved(rows: readonly Row[]): void;
+  /** Empties the draft when the person leaves without saving. */
+  dropChanges(): void;
 }
 /** How the sheet of a group is loaded and read, which differs between classes and the staff. */
 interface SheetOptions<Loaded, Person, Row> {
@@ -184,7 +186,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
       return prepared;
     },
     /** The screen of the sheet needs `mayLeave` and `afterLeaving`. */
-    mayLeave: mayLeaveSheet({ isChanged: () => sheet.isChanged(), dropChanges: () => sheet.markSaved() }),
+    mayLeave: mayLeaveSheet(sheet),
     afterLeaving: () => document.removeEventListener('visibilitychange', renewOvernight),
   };
 }

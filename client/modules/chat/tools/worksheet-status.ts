@@ -1,6 +1,11 @@
 /** Shows which students have done a worksheet. If it is a drawing to colour, their pictures are shown too. */
 import { html } from 'lit-html';
-import { askStanding, isPicture, type Standing, type Worksheet } from '../../../../contract/services/worksheets.ts';
+import {
+  isPicture,
+  type Standing,
+  standingArguments,
+  type Worksheet,
+} from '../../../../contract/services/worksheets.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -57,7 +62,7 @@ function createGallery(sheet: Worksheet, done: readonly StudentRow[]) {
 }
 
 export async function showStatus(sheet: Worksheet) {
-  const reply = await ask(server.standing(askStanding(sheet)));
+  const reply = await ask(server.standing(standingArguments(sheet)));
   if (!reply) return;
   const { students } = reply;
   const done = students.filter(({ submitted }) => submitted);

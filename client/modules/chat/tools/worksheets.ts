@@ -1,6 +1,6 @@
 /** The worksheets of a primary class, for its teachers, who hand them out and see how many students have done them. */
 import { html } from 'lit-html';
-import { askReminder, type Worksheet } from '../../../../contract/services/worksheets.ts';
+import { reminderArguments, type Worksheet } from '../../../../contract/services/worksheets.ts';
 import { offer } from '../../../frame/bridge.ts';
 import { account, isAdmin } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -30,10 +30,10 @@ function handOut(group: Group, place: string) {
   const returnsToChat = true;
   return tell('loadWorkSheet', address, usualColour, portrait, returnsToChat);
 }
-/** Reminds the class of its worksheets. With the parameters of `askReminder`, the call `standing` does this. */
+/** Reminds the class of its worksheets. With `reminderArguments`, the call `standing` does this. */
 async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;
-  await ask(server.standing(askReminder(place, account.branch)), { successText: 'Notified Successfully' });
+  await ask(server.standing(reminderArguments(place, account.branch)), { successText: 'Notified Successfully' });
 }
 async function deleteOrRestore(sheet: Worksheet, { sheets }: ReturnType<typeof createWorksheetCards>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);

@@ -34,8 +34,13 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
           await videos.refresh();
           return added;
         }
-        const { changed, seen } = written;
-        const call = server.changeVideo({ video, title, libraryVideo: edited.id, changed, seen });
+        const call = server.changeVideo({
+          video,
+          title,
+          libraryVideo: edited.id,
+          changed: written.changed,
+          seen: written.seen,
+        });
         const saved = await ask(call, { successText: texts.updated });
         await videos.refresh();
         if (saved) return saved;

@@ -29,7 +29,7 @@ export const isTopic = ({ id }: Pick<OpenLesson, 'id'>) => id.startsWith('t');
  */
 interface Converter<Row> {
   pack(row: Row): KeptRow;
-  unpack(id: string, key: string, parts: string[]): unknown;
+  unpack(parts: string[], id: string, key: string): unknown;
 }
 /** A converter for rows of any type. */
 type AnyConverter = Converter<never>;
@@ -37,7 +37,7 @@ type AnyConverter = Converter<never>;
 const converters = {
   topics: {
     pack: ({ id, key, name }: Topic) => ({ id: String(id), key, parts: [name] }),
-    unpack: (id: string, key: string, [name = '']: string[]): Topic => ({ id: Number(id), key, name }),
+    unpack: ([name = '']: string[], id: string, key: string): Topic => ({ id: Number(id), key, name }),
   },
   summaries: {
     pack: ({ id, key, heading, text, topics }: Summary) => ({
@@ -45,7 +45,7 @@ const converters = {
       key,
       parts: [heading, text, topics],
     }),
-    unpack: (id: string, key: string, [heading = '', text = '', topics = '']: string[]): Summary => ({
+    unpack: ([heading = '', text = '', topics = '']: string[], id: string, key: string): Summary => ({
       id: Number(id),
       key,
       heading,
@@ -60,9 +60,9 @@ const converters = {
       parts: [name, size, file, duration, tag, topics],
     }),
     unpack: (
+      [name = '', size = '', file = '', duration = '', tag = '', topics = '']: string[],
       id: string,
       key: string,
-      [name = '', size = '', file = '', duration = '', tag = '', topics = '']: string[],
     ): ChapterFile => ({ id: Number(id), key, name, size: Number(size), file, duration, tag, topics }),
   },
   videos: {
@@ -72,11 +72,7 @@ const converters = {
       key: '',
       parts: [video, title, time, picture, topics],
     }),
-    unpack: (
-      id: string,
-      _: string,
-      [video = '', title = '', time = '', picture = '', topics = '']: string[],
-    ): Video => ({
+    unpack: ([video = '', title = '', time = '', picture = '', topics = '']: string[], id: string): Video => ({
       id,
       video,
       title,
@@ -99,7 +95,7 @@ async function readCache(id: string): Promise<Reply | undefined> {
   if (!cached) return undefined;
   const lists = cachedLists.map(([name, { unpack }]) => {
     const rows = cached[name] ?? [];
-    return [name, rows.map(({ id, key, parts }) => unpack(id, key, parts))];
+    return [name, rows.map(({ id, key, parts }) => unpack(parts, id, key))];
   });
   // The tests of a lesson are not cached, so none are shown until the server has replied.
   return { tests: [], ...Object.fromEntries(lists) };

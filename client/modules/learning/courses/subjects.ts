@@ -92,12 +92,11 @@ async function fetchStudied(options: CallOptions): Promise<Subject[]> {
   const reply = await courses.studiedSubjects({}, options);
   sessionText = reply.session ?? '';
   isAskingAllowed = reply.asks;
-  const byId = new Map<string, Subject>();
-  for (const { className, sectionName, key, name, colour, chapters, files, videos, ...row } of reply.subjects) {
-    const id = String(row.id);
+  const byId = new Map<number, Subject>();
+  for (const { id, className, sectionName, key, name, colour, chapters, files, videos } of reply.subjects) {
     const isInSeveralBatches = byId.has(id);
     const classes = isInSeveralBatches ? '' : [className, sectionName].filter(Boolean).join('-');
-    byId.set(id, { id, key, name, colour, chapters, files, videos, classes, authors: '' });
+    byId.set(id, { id: String(id), key, name, colour, chapters, files, videos, classes, authors: '' });
   }
   return [...byId.values()];
 }

@@ -26,11 +26,11 @@ export const cacheThread = ({ question, answers, comments }: Thread) =>
 export async function readCachedThread(opened: QuestionRow): Promise<Thread | undefined> {
   const lists = await readLists(cacheIdOf(opened), ['questions', 'answers', 'comments']);
   const { questions = [], answers = [], comments = [] } = lists ?? {};
-  const [question] = questions.map(({ id, key, parts }) => converters.question.unpack(id, key, parts));
+  const [question] = questions.map(({ parts }) => converters.question.unpack(parts));
   if (!question) return undefined;
   return {
     question,
-    answers: answers.map(({ id, key, parts }) => converters.answer.unpack(id, key, parts)),
-    comments: comments.map(({ id, key, parts }) => converters.comment.unpack(id, key, parts)),
+    answers: answers.map(({ parts }) => converters.answer.unpack(parts)),
+    comments: comments.map(({ parts }) => converters.comment.unpack(parts)),
   };
 }
