@@ -147,6 +147,7 @@ function receiptLines(bill: Bill) {
     day: fee.day,
     amount: fee.due,
     type: fee.type,
+    // Always "0" from this server, where a reduction is a credit with a line of its own.
     waived: fee.waivedByHand || '0',
   }));
   const balanceLine = {
