@@ -26,6 +26,10 @@ export interface Person {
   id: string;
   key: string;
 }
+/**
+ * The names under which the fields travel. Devices store people and accounts under these names too, and in this order,
+ * because separately installed pages read them.
+ */
 export const personFields = {
   device: 'deviceid',
   deviceKey: 'edeviceid',
@@ -58,7 +62,7 @@ export interface Account {
   id: string;
   key: string;
   phone: string;
-  /** The account's `id` again, for the calls of the modules. "-1" if the modules don't know the account. */
+  /** The account's `id` again, for the calls of the modules. "-1" would mean that they don't know the account. */
   member: string;
   memberKey: string;
   firstName: string | null;
@@ -149,12 +153,9 @@ export function learningAddress(account: Account, name: string) {
   return `${isStudent ? 'stu' : 'admin'}?${pairs.join('&')}`;
 }
 
-/*
- * Devices keep people and accounts under the wire's field names, because separately installed pages read them too. The
- * fields are kept in the order of `personFields` and `accountFields`. Fields that the server didn't send are left out.
- */
 /** On devices, the photo of an account has another name than on the wire. */
 const keptAccountFields = { ...accountFields, photo: 'iurl' };
+/** Turns a person or an account into what devices store. Fields that the server didn't send are left out. */
 const toKept = <T extends object>(record: T, fields: WireNames<T>) => {
   const entries = Object.entries(fields as Record<string, string>).map(
     ([name, keptName]) => [keptName, record[name as keyof T]] as const,
@@ -165,5 +166,5 @@ export const toKeptPerson = (person: Person) => toKept<Person>(person, personFie
 export const toKeptAccount = (account: Account) => toKept<Account>(account, keptAccountFields);
 export const fromKeptPerson = (kept: object) => recordFromWire<Person>(kept, personFields);
 export const fromKeptAccount = (kept: object) => recordFromWire<Account>(kept, keptAccountFields);
-/** Devices remember which mobile numbers have signed in on them, each by its `numberKey`. */
+/** For the mobile numbers that have signed in on a device. Their other field, `phone`, is stored under its own name. */
 export const knownNumberFields = { numberKey: 'euserid' };

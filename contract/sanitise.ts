@@ -31,8 +31,9 @@ const plainTags =
 for (const tag of plainTags.split(' ')) allowed.set(tag, '');
 
 /**
- * Finds everything that has the form of a tag, and each other "<" and ">". Attributes need a value, except `open` and
- * `href`: "<details open>" is a tag, "a<b and c>" is not.
+ * Finds everything that has the form of a tag, and every "<" and ">" that belongs to no tag. Attributes need a value:
+ * "a<b and c>" has no tag. Exceptions are "<details open>", and "<a href>", which separately installed pages leave of a
+ * link whose address is not allowed.
  */
 const tagsAndBrackets =
   /<(\/?)([a-z][a-z0-9]*)((?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*)\s*\/?>|[<>]/gi;
@@ -57,7 +58,10 @@ function startTag(name: string, text: string) {
   return `<${name}${written.join('')}>`;
 }
 
-/** Finds the positions of the real tags in a text: start tags that have an end tag, their end tags, and "<br>". */
+/**
+ * Finds the positions of the real tags in a text: start tags that have an end tag, their end tags, and tags that need
+ * none, such as "<br>".
+ */
 function findRealTags(text: string) {
   const realTags = new Set<number>();
   /** The start tags before this point that have no end tag yet. */

@@ -143,7 +143,7 @@ test('a student pays online once, after a closed window, a failure and a payment
   await thirdPage.reload();
   await fourthPage.getByRole('button', { name: 'Success' }).click();
   await expect(fourthPage.getByText('Nothing was paid.')).toBeVisible();
-  // The dialog that was opened before the payment is still there. A tap on its button now only tells that the fee has changed.
+  // The dialog from before the payment is still open. A tap on its button now only says that the fee has changed.
   await showApp();
   const pageCount = meera.page.context().pages().length;
   await home.getByRole('link', { name: 'Pay' }).click();

@@ -67,10 +67,13 @@ export function createRecords<Row extends { id: string | number }>() {
   async function readNamed(name: string, read: Read) {
     const changes = changesSoFar();
     const rows = await read();
-    if (rows) lastRows.set(name, { rows, changes });
+    if (rows) {
+      lastRows.set(name, { rows, changes });
+      return rows;
+    }
+    // After a failure the last rows are shown again, unless something was saved since: then they may be wrong.
     const last = lastRows.get(name);
-    // After a save the last rows may be wrong.
-    return last?.changes === changesSoFar() ? last.rows : rows;
+    return last?.changes === changesSoFar() ? last.rows : undefined;
   }
 
   return {

@@ -93,6 +93,7 @@ export function showMenu() {
   if (!isHiddenByPerson) Object.assign(state, { isMenuShown: true, spaceBelow: undefined });
 }
 export const hideMenu = () => {
+  // In the web edition the menu stands beside the frames, and stays there.
   if (!WEB) Object.assign(state, { isMenuShown: false, spaceBelow: undefined });
 };
 export const showMenuIcn = () => {
@@ -122,7 +123,7 @@ export function closeOvrly() {
   beforeOverlay = { isMenuShown: false, isToggleShown: false };
 }
 
-/** Updates `state.owes` from what the login or the Activity page has stored, and returns it. */
+/** Updates `state.owes` and returns it. For a student who owes fees, the login or the Activity page has stored "N". */
 const readDues = () => {
   state.owes = storage.readText(keys.mayOpenModules) === 'N';
   return state.owes;
@@ -176,7 +177,7 @@ export function showModules() {
 /** The key under which `sessionStorage` has the open module, so that a reload opens it again. */
 export const openModuleKey = 'module';
 let tellModuleLeft = () => {};
-/** Settles when the person goes to another module. */
+/** Settles when the person goes to another module. Only the newest call settles, so callers need a time limit too. */
 export const untilModuleIsLeft = () =>
   new Promise<void>(done => {
     tellModuleLeft = done;

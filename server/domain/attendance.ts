@@ -106,7 +106,10 @@ export function takeAttendance(register: Register, people: readonly Named[], let
   });
   return marked.length > 0 || !letters.size;
 }
-/** "present" for all letters but "A" and "L". Colleagues who are late have other letters, and are not told. */
+/**
+ * "present" for all letters but "A" and "L", and also when there is no letter yet. Colleagues who are late have other
+ * letters, and are not told.
+ */
 const presenceOf = (letter: string) => ({ A: 'absent', L: 'late' })[letter] ?? 'present';
 /**
  * Tells somebody about today's attendance. The text has the date, because a phone that is off gets the news later. The

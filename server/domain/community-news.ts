@@ -38,6 +38,7 @@ export function newsFor(
   { after = '', before = '', most }: { after?: string; before?: string; most: number },
 ): NewsRow[] {
   const idOf = (key: string) => Number(idOfKey('news', key) ?? 0);
+  // `cross join` makes SQLite read the news first.
   const newestSql = (isForCallerSql: string) => `
     select * from (
       select n.id, n.kind, n.post, n.created, ${authorNameSql} who from post_news n cross join post p on p.id = n.post
@@ -47,7 +48,6 @@ export function newsFor(
         and (page.active = 1 or :manager)
       order by n.id desc limit :most) n`;
   // News for the caller alone and news for everybody are read separately, so that each search can use its index.
-  // `cross join` makes SQLite read the news first.
   const rows = store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
     `${newestSql('n.recipient = :account')} union all ${newestSql('n.organisation = :organisation')}
      order by id desc limit :most`,

@@ -115,9 +115,9 @@ export interface JoinableBatch {
 }
 /**
  * The batches of a branch; those that are over come last. Batches that are over and never had a student are only listed
- * with `withUnused`.
+ * with `withNeverUsed`.
  */
-export const batchesToJoin = ({ branch }: Caller, { withUnused }: { withUnused: boolean }) =>
+export const batchesToJoin = ({ branch }: Caller, { withNeverUsed }: { withNeverUsed: boolean }) =>
   store.all<JoinableBatch>(
     `select * from (
        select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
@@ -126,6 +126,6 @@ export const batchesToJoin = ({ branch }: Caller, { withUnused }: { withUnused: 
          exists (select 1 from enrolment where section = s.id) as used,
          coalesce(b.ends, '${noLastDay}') < :today as past, c.position
        from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = :branch) as found
-     where :withUnused = 1 or used or not past order by past, position, classId, lower(name)`,
-    { branch, today: today(), withUnused: Number(withUnused) },
+     where :withNeverUsed = 1 or used or not past order by past, position, classId, lower(name)`,
+    { branch, today: today(), withNeverUsed: Number(withNeverUsed) },
   );

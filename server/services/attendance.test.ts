@@ -183,6 +183,9 @@ test('a save for another class or day, with other letters, or by a colleague of 
     ...refused(commonCodes.withReason),
     message: /Asha Rao can promote/,
   });
+  // Nobody is asked to promote students who have all left since the sheet was opened.
+  store.run('update account set active = 0 where role = ?', roles.student);
+  await assert.rejects(save({ Meera: 'A' }), { message: /All students have left this class/ });
 });
 
 test('the sheet shows who is on leave, and nobody can apply twice for the same day', async () => {

@@ -58,14 +58,14 @@ const sessionOfClass = (caller: Caller, group: Group) => sessionOf(caller, sessi
 const runningSession = (caller: Caller) => sessionOf(caller, caller.academicSession);
 
 /**
- * Whether a date is at most one day from today. A page sends the date that it shows, but the server always saves for
- * today. A larger difference means that the date of the phone is wrong.
+ * Whether a date, as "17-Apr-2018", is at most one day from today. A page sends the date that it shows, but the server
+ * always saves for today. A larger difference means that the date of the phone is wrong.
  */
 const isNearToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= dayLength;
 const wrongPhoneDate = refuse('Please check the date of this phone');
 /** Why attendance can't be saved today, or undefined if it can. */
-const refusalOfDay = (caller: Caller, session: AcademicSession, date: string) =>
-  whyClosed(caller, session) ?? (isNearToday(date) ? undefined : wrongPhoneDate);
+const refusalOfDay = (caller: Caller, session: AcademicSession, date: string, group?: Group) =>
+  whyClosed(caller, session, group) ?? (isNearToday(date) ? undefined : wrongPhoneDate);
 
 /** Today's letters by account. Pages send both lists in the same order. Undefined when a letter isn't allowed. */
 function lettersOf({ marked, letters }: { marked: string[]; letters: string[] }, allowed: string) {
@@ -97,7 +97,7 @@ serve(attendanceService, {
     const session = sessionOfClass(caller, group);
     const letters = lettersOf(sent, studentLetters);
     if (!session || !letters) return invalid;
-    const refusal = refusalOfDay(caller, session, date);
+    const refusal = refusalOfDay(caller, session, date, group);
     if (refusal) return refusal;
     return takeAttendance(sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
   },
@@ -108,6 +108,7 @@ serve(attendanceService, {
     if (isOfClass(group)) return notAllowed;
     if (!session) return noSession;
     return {
+      // While no session runs, this makes the reply a refusal. The page still shows the attendance that comes with it.
       ...whyClosed(caller, session),
       people: sheetRows(colleaguesOf(caller), sheetDays(session)),
       sessions: runningAndPreviousSession(caller, session).map(one => sessionRow(one)),
@@ -145,6 +146,7 @@ serve(attendanceService, {
     const sessions = runningAndPreviousSession(caller, session);
     const previousSessions = sessions.slice(1);
     return {
+      // As in `staffSheet`, a refusal comes with the attendance.
       ...whyClosed(caller, session),
       records: ownRow?.record ? [{ ...ownRow, came: times?.came ?? null, left: times?.left ?? null }] : [],
       before: previousSessions.map(one => ({ days: sheetDays(one)(caller.account) ?? null })),

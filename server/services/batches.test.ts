@@ -46,7 +46,7 @@ const joiningFees = { admissionFee: 500, monthlyFee: 1200.5, paid: 1000, mode: p
  */
 const enteredToday = () => ({ mode: payMode.cash, day: today(), note: '', classId: '', phone: '', first: '' });
 
-/** Pays online all that a student owes for the batches. */
+/** Pays online all that a student owes for the batches. Null: the payment is not for a single charge. */
 const payFeeOnline = (student: string) => takePayment(openPayment(Number(student), null)!);
 
 /** What pages send with an SMS that isn't for a single class or batch. */

@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { chatService, minimumPageSize } from '../../contract/services/chat.ts';
 import { actAs, demoPhones, openDemo } from '../testing.ts';
 
-before(() => openDemo());
+before(openDemo);
 
 test('very long messages come in several replies, each of limited size', async () => {
   const chat = actAs(demoPhones.asha).service(chatService);

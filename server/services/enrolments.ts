@@ -12,7 +12,7 @@ const replyOf = (added: number | Refusal) => (typeof added === 'number' ? { id: 
 
 serve(enrolmentService, {
   places: (caller, { list }) => ({
-    places: batchesToJoin(caller, { withUnused: list === 'all' }).map(batch => ({
+    places: batchesToJoin(caller, { withNeverUsed: list === 'all' }).map(batch => ({
       ...batch,
       admissionFee: rupees(batch.admissionFee),
       monthlyFee: rupees(batch.monthlyFee),

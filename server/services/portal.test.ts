@@ -28,11 +28,11 @@ function browser(device: string) {
     const body = encodeRequest([{ service, method, args }], { batchId: 0, ...from });
     // The path is "/School/dwr", for example.
     const [, context = ''] = path.split('/');
-    const signIn: Visitor['signIn'] = (phone, { byOtp }) => {
+    const startSenderSession: Visitor['signIn'] = (phone, { byOtp }) => {
       sender.session = startSession(phone, { byOtp });
       return sender.session;
     };
-    const text = await answerRequest(body, context, sender, signIn);
+    const text = await answerRequest(body, context, sender, startSenderSession);
     const [answer] = decodeReply(text, 0).answers;
     if (answer && 'result' in answer) return answer.result;
     throw new Error(answer?.error.message);
@@ -52,7 +52,7 @@ function browser(device: string) {
     portal: connect(portalService, remote),
     fellows: connect(fellowService, remote),
     sms: connect(fellowSms, remote),
-    /** Gets a one-time password by SMS, chooses a password with it, and returns the user id. */
+    /** Gets a one-time password by SMS, chooses a password with it, and returns the user id: the account's id. */
     async choosePassword(contact: string, name: string, password: string) {
       await signIn.sendPassword({ contact, name });
       const [newestMessage] = readOutbox();

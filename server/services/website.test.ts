@@ -61,6 +61,7 @@ test('each change sets its own tick, and taking the last one away clears it', as
     [undefined, () => mine.saveAdmissionFile({ file: newPicture() })],
     [13, () => mine.saveAdmission({ content: 'Come and see.', requirements: 'Nothing.', seen })],
     [15, () => mine.addAlbum({ name: 'Sports' })],
+    // None of these addresses is required, so the section also counts as filled in without any.
     [16, () => mine.saveSocialPages({ twitter: '', linkedin: '', youtube: '', facebook: '', seen })],
     [17, () => mine.chooseDesign({ design: 'Harbour' })],
     [undefined, () => mine.saveFranchisePicture({ picture: newPicture() })],

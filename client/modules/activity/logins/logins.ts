@@ -37,7 +37,7 @@ const state = store({
 
 /**
  * With `allPlaces` as `place` there is a row for each section. With the key of a section there is a row for each of its
- * students who has not signed in during the period.
+ * students who has not signed in during the period, with the day of the last visit in `idOrLastVisit`.
  */
 const loadRows = async (place: string, period: Period) =>
   (await ask(server.logins({ place, period }), { coversPage: true }))?.rows;
@@ -82,10 +82,10 @@ function remind(sections: readonly Section[]) {
       title: 'Compose Notification',
       form,
       buttonLabel: 'Send',
-      // The message stays in the form after it was sent.
+      // Like the values of a stored record, the message stays in the form after it was sent.
       editsRecord: true,
       belowFields: () => html`
-        <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
+        <p role="status">${form.values.text ? `${form.values.text.length} Character(s)` : '0 character'}</p>
         <ul class="choices" aria-label="To">${sections.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
       save({ text, channel }) {
         const places = sections.map(({ key }) => key);

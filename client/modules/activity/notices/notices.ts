@@ -74,7 +74,7 @@ async function send() {
   const currentText = composer.text;
   composer.reset();
   form.markSaved(sentValues);
-  // During the call the person may have begun to write the next notice.
+  // The page takes no taps during the call, but the person may have gone on typing: that is the next notice.
   if (currentText !== text) composer.text = currentText;
 }
 
@@ -98,8 +98,8 @@ async function switchWebsite(notice: Notice) {
 }
 
 const websiteSwitch = (notice: Notice) => {
-  const rowForScreenReaders = dateText(notice.date);
-  return labelledSwitch('On website', notice.website, () => switchWebsite(notice), rowForScreenReaders);
+  const dateForScreenReaders = dateText(notice.date);
+  return labelledSwitch('On website', notice.website, () => switchWebsite(notice), dateForScreenReaders);
 };
 const attachmentsOf = (notice: Notice) => {
   const files = readRowList(notice.files);
@@ -130,6 +130,7 @@ const noticeRow = (notice: Notice) => {
 const listScreen: Screen = {
   title: 'Notice',
   cssClass: 'notices',
+  // On phones, notices are written from the home.
   actions: () => (WEB && may('addNotice') ? [{ label: '+ Notice', run: writeNotice }] : []),
   view: () => sentNotices.view(noticeRow, { label: 'Notices', table: WEB && { columns } }),
 };

@@ -80,7 +80,10 @@ const tools: Tool[] = [
 export const toolsOf = (group: Group, shownIn: Tool['shownIn']) =>
   isStudent ? [] : tools.filter(tool => tool.shownIn === shownIn && tool.isFor(group));
 
-/** Explains the short labels on the cards, and the three dots of their menus: "HW: homework, dots: marks". */
+/**
+ * Explains the short labels on the cards, and that marks are entered from the menu behind a card's three dots: "HW:
+ * homework, dots: marks".
+ */
 export function legend(groups: readonly Group[]) {
   const onCards = isStudent ? [] : tools.filter(({ meaning, isFor }) => meaning && groups.some(isFor));
   if (!onCards.length) return undefined;

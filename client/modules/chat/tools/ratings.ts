@@ -50,6 +50,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
       return subject ? { ratedAreas: areaNames } : 'Please select subject';
     },
     save({ id: subject }, rows) {
+      // "0" deletes a rating, and an empty text leaves it as it is.
       const ratingsIn = (area: number) =>
         rows.map(({ cells, changedColumns }) => (changedColumns.includes(area) ? cells[area] || '0' : ''));
       const values = {
@@ -61,6 +62,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
         areas: joinedAreas,
       };
       // `changeRatings` names the ratings by their records, so it can be called only if all these students have one.
+      // `addRatings` goes by the students' `ids`, and the server ignores its `records`.
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeRatings({ records, ...values });
       return server.addRatings({ ...placeAndCycle, subject, records, ids: rows.map(({ id }) => id), ...values });

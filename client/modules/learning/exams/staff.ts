@@ -15,6 +15,6 @@ export const sittings = serviceOf(sittingService);
 
 /** What an exam is called in lists, such as "Unit test - Science". */
 export const titleOf = ({ title, subject }: ExamRow) => [title, subject].filter(Boolean).join(' - ');
-/** The heading above an exam's paper and above its answers, such as "Science - Unit test". */
+/** The heading above an exam's paper and above its answers. Here the subject comes first: "Science - Unit test". */
 export const headingOf = ({ title, subject }: ExamRow) => [subject, title].filter(Boolean).join(' - ');
 export const isAuthor = ({ author }: ExamRow) => author === account.member;

@@ -6,8 +6,8 @@ import { isOffered, may, type RestrictedItem } from '../rights.ts';
 import { examCount, type Stats, stats } from './stats.ts';
 
 interface Counter extends RestrictedItem {
-  /** The two texts of the counter. In `stats`, the figures of questions and of assignments are lists with one row. */
-  figures(stats: Stats): readonly string[];
+  /** The two texts of the counter. In the reply, the figures of questions and of assignments are lists with one row. */
+  figures(reply: Stats): readonly string[];
   open(): unknown;
 }
 const allCounters: Counter[] = [
@@ -15,14 +15,14 @@ const allCounters: Counter[] = [
     name: 'questions',
     label: 'Q&A',
     right: 'staff',
-    figures: stats => [`${stats.questions[0]?.pending ?? 0} Pending`, `${stats.questions[0]?.open ?? 0} Open`],
+    figures: reply => [`${reply.questions[0]?.pending ?? 0} Pending`, `${reply.questions[0]?.open ?? 0} Open`],
     open: async () => (await import('../questions/waiting.ts')).showOpenQuestions(),
   },
   {
     name: 'assignments',
     label: 'Assignment',
     right: 'anyone',
-    figures: stats => [`${stats.assignments[0]?.active ?? 0} Active`, `${stats.assignments[0]?.total ?? 0} Total`],
+    figures: reply => [`${reply.assignments[0]?.active ?? 0} Active`, `${reply.assignments[0]?.total ?? 0} Total`],
     open: async () =>
       may('student')
         ? (await import('../assignments/given.ts')).showGiven()
@@ -32,15 +32,15 @@ const allCounters: Counter[] = [
     name: 'exams',
     label: 'Assessment',
     right: 'staff',
-    figures: stats => [`${examCount(stats, 'draft')} Draft`, `${examCount(stats, 'published')} Published`],
+    figures: reply => [`${examCount(reply, 'draft')} Draft`, `${examCount(reply, 'published')} Published`],
     open: async () => (await import('../exams/written.ts')).showWritten(),
   },
   {
     name: 'exams',
     label: 'Assessment',
     right: 'student',
-    figures(stats) {
-      const { active, total } = readStudentExams(stats.exams);
+    figures(reply) {
+      const { active, total } = readStudentExams(reply.exams);
       return [`${active} Active`, `${total} Total`];
     },
     open: async () => (await import('../sittings/given.ts')).showGivenExams(),

@@ -8,7 +8,7 @@ import { clock } from '../answering/clock.ts';
 /** Whether this is a chapter's test. Only these have `hours`, the time that they should take. */
 export const countsUp = (test: GivenTest) => 'hours' in test;
 
-/** When the student started and submitted the open test, as times of the server. Empty if that has not happened yet. */
+/** When the student started and submitted the open test, as times of the server. `submitted` is "" before that. */
 let started = '';
 let submitted = '';
 export function noteTimes(startTime: string, submitTime: string) {
