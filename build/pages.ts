@@ -41,7 +41,7 @@ const pages: Page[] = [
 ];
 
 export const pagesIn = (folder: string) => pages.filter(({ path }) => path.startsWith(`${folder}/`));
-/** The folders of all modules apart from the shell's. */
+/** The folders of the modules. The list `modules` also has the shell, which is built in another way. */
 export const moduleFolders = modules.map(({ folder }) => folder).filter(folder => folder !== dirname(shell.path));
 
 /** The files that a page loads, as paths below the root of the app. */
@@ -56,7 +56,7 @@ export const configuration = ['config', 'properties', 'personal'];
 export function writePage(root: string, { path, title }: Page, { scripts, styles }: PageFiles) {
   const folder = dirname(path);
   const linkTo = (file: string) => relative(folder, file);
-  // The scripts of a module import each other, which only ES modules can.
+  // A page of the shell has a single script. The scripts of a module import each other, which only ES modules can.
   const loading = folder === 'app' ? 'defer' : 'type="module"';
   const settings = configuration.map(name => `<script src="${linkTo(`app/${name}.js`)}"></script>`);
   const pageScripts = scripts.map(script => `<script ${loading} src="${linkTo(script)}" blocking="render"></script>`);

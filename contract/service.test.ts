@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { readKeptReply, replyFromWire, replyToWire, rowFromTexts, rowToTexts } from './replies.ts';
-import { as, valued, type WireNames } from './service.ts';
+import { as, asRecord, valued, type WireNames } from './service.ts';
 import { sittingService } from './services/exams.ts';
 
 interface Question {
@@ -32,7 +32,7 @@ test('a reply and the records in it travel under the names of the wire', () => {
     assert.deepEqual(replyFromWire(shape, wire), ours);
   }
   // A reply can also be a single record.
-  assert.deepEqual(replyToWire(as<Question>(undefined, question), { id: 3, text: 'How?' }), {
+  assert.deepEqual(replyToWire(asRecord<Question>(question), { id: 3, text: 'How?' }), {
     quesId: 3,
     ques: 'How?',
   });

@@ -157,6 +157,9 @@ export interface As<T> {
 export const as = <T>(wire?: string, fields?: WireNames<T>): As<T> =>
   Object.defineProperties({}, { wire: { value: wire }, fields: { value: fields } }) as As<T>;
 
+/** A reply that is a single record, with the record's names on the wire. */
+export const asRecord = <T>(fields: WireNames<T>) => as<T>(undefined, fields);
+
 /**
  * A field of a reply with one of the kinds of `kinds.ts`, as in `isTeacher: valued('yes', 'clst')`. A "?" behind the
  * kind only tells the type checker that the field may be null.

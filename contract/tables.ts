@@ -51,7 +51,7 @@ export function table<const S extends string>(
   >;
   const definitions = Object.fromEntries(parts.map(({ theirs, quoted, type }) => [theirs, `${quoted} ${type}`]));
   const idDefinition = key ? [] : ['id integer primary key autoincrement'];
-  const keyDefinition = key?.length ? [`primary key(${key.map(name => columns[name])})`] : [];
+  const keyDefinition = key?.length ? [`primary key(${key.map(name => columns[name]).join()})`] : [];
   return {
     name,
     columns,
@@ -195,7 +195,10 @@ export const seenNews = table(
 
 /* The chat. `account` is the `member` of the account that has loaded the row. */
 
-/** `type` is the type of the institute, and `kind` says whether the group is for a class or for the staff. */
+/**
+ * `type` is the type of the institute, and `kind` says whether the group is for a class or for the staff. The column
+ * `oid` has the branch here, not the institute.
+ */
 export const chatGroups = table('Cht_Grp', [
   'name=gname:char(30) id=gid:char(30) account=uid:char(30) key=gdid:char(50) branch=oid:char(30) type=otype:char(5)',
   'kind=apptype:char(5)',
@@ -246,7 +249,7 @@ export const readOutgoing = (entry: object) =>
 /**
  * The tables that "Clean Up" removes. It leaves the shell's tables, the copies of files, and answers and messages that
  * the server doesn't have yet. Colourings that were not handed in are removed too. The app itself has no table
- * "Friends".
+ * "Friends". Only the names are listed, so that the page with "Clean Up" needs none of the descriptions above.
  */
 export const moduleTables = [
   'Attendance',

@@ -6,7 +6,7 @@ import { html, noChange, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
-import { changesSoFar, countChange } from '../remote/client.ts';
+import { changesSoFar, markAllOutdated } from '../remote/client.ts';
 import { moveByArrow } from './arrows.ts';
 import { inBackground } from './ask.ts';
 import { mount, redraw } from './draw.ts';
@@ -214,8 +214,7 @@ export function startScreens(home: Screen) {
       ${repeat(layers, layer => layer.key, layerView)}`;
   });
   onNewDay(() => {
-    // All records that were read yesterday count as old now.
-    countChange();
+    markAllOutdated();
     redraw();
   });
   guardTaps(shell);

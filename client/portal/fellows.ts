@@ -6,7 +6,7 @@ import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
 import type { ReplyOf } from '../../contract/service.ts';
-import { type Fellow, type FellowCard, fellowService, fellowSms } from '../../contract/services/portal.ts';
+import { type Fellow, type FellowCard, fellowSms, portalPeopleService } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account, isStudent } from '../frame/session.ts';
 import { ask } from '../kit/ask.ts';
@@ -22,10 +22,10 @@ import { writeTo } from '../kit/write-to.ts';
 import { genderName } from '../modules/activity/people/details.ts';
 import { facts } from '../modules/activity/people/facts.ts';
 
-const server = serviceOf(fellowService);
+const server = serviceOf(portalPeopleService);
 const sms = serviceOf(fellowSms);
 
-type CardReply = ReplyOf<typeof fellowService, 'card'>;
+type CardReply = ReplyOf<typeof portalPeopleService, 'card'>;
 /** The town that belongs to the postcode of a card. */
 type Town = Record<'city' | 'state' | 'country', string>;
 

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { holds, type Right } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
-import { fellowService } from '../../contract/services/portal.ts';
+import { portalPeopleService } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account, ownName } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
@@ -26,7 +26,7 @@ import { showProfile } from './profile.ts';
 import { enterPortal, leavePortal, portal, signIn } from './session.ts';
 import { newPasswordFields } from './signin.ts';
 
-const server = serviceOf(fellowService);
+const server = serviceOf(portalPeopleService);
 
 async function showDocuments() {
   const documents = (await ask(server.documents(), { coversPage: true }))?.documents;

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { uploadModules } from '../../contract/files.ts';
 import { roles } from '../../contract/records.ts';
-import { fellowService } from '../../contract/services/portal.ts';
+import { portalPeopleService } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
 import { account, isStudent } from '../frame/session.ts';
 import { ask } from '../kit/ask.ts';
@@ -12,7 +12,7 @@ import { facts } from '../modules/activity/people/facts.ts';
 import { portrait } from '../modules/activity/people/member.ts';
 import { personFacts, townFacts } from './fellows.ts';
 
-const server = serviceOf(fellowService);
+const server = serviceOf(portalPeopleService);
 function roleName() {
   if (account.role === roles.administrator) return 'Admin';
   return isStudent ? 'Student' : 'Employee';

@@ -70,7 +70,7 @@ export const emptyForm = (call: Promise<unknown>) => sentCalls.get(call)?.clearI
 /** Grows with every save that has ended, successful or not, and with every new day: older data may be out of date. */
 let changes = 0;
 export const changesSoFar = () => changes;
-export const countChange = () => {
+export const markAllOutdated = () => {
   changes++;
 };
 
@@ -109,7 +109,7 @@ export function connect<M, WrittenParam extends unknown[] = [written: Written]>(
     const call = send(method, args, options);
     sentCalls.set(call, { reads: countsAsReading(method), clearInput });
     // Silent calls run in the background and change nothing that is on the screen.
-    if (!countsAsReading(method) && !options?.silent) call.then(countChange, countChange);
+    if (!countsAsReading(method) && !options?.silent) call.then(markAllOutdated, markAllOutdated);
     return call;
   };
   const methods = Object.entries(service.methods as Record<string, Method>);

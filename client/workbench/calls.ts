@@ -38,9 +38,10 @@ const policyRows: PolicyRow[] = [
 
 /** How the last request with each policy ended, by the name of its row. */
 const state = store({ results: {} as Record<string, string> });
-async function tryPolicy({ name, policy, server = window.OVConfig[policy.server] ?? '', showsFailure }: PolicyRow) {
+async function tryPolicy({ name, policy, server, showsFailure }: PolicyRow) {
   const startedAt = performance.now();
-  const remote = createRemote(server, policy, chrome, connection);
+  const address = server ?? window.OVConfig[policy.server] ?? '';
+  const remote = createRemote(address, policy, chrome, connection);
   const startCalls = (sharedRemote: Remote) => {
     const { ownDetails, news } = connect(communityService, sharedRemote, context);
     // With "0" the server sends the latest news, as to a phone that has none yet.

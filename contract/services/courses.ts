@@ -303,8 +303,8 @@ export const courseService = service('dwrElearningService', {
   batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', {
     batches: as<Batch[]>('chapList', batchFields),
   }),
-  /** The subjects of a batch's course, which is sent as `schoolClass`. */
-  subjectsOfBatch: reads('getBtcSubList', 'staff', 'schoolClass:class $oid $otype', {
+  /** The subjects of a batch's course. */
+  subjectsOfBatch: reads('getBtcSubList', 'staff', 'course:class $oid $otype', {
     subjects: as<BatchSubject[]>('subList', batchSubjectFields),
   }),
   chaptersOfBatch: reads('getSubChapMap', 'staff', '$bid batch:section subject:learningSubject', {

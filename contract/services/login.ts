@@ -1,7 +1,7 @@
 /** The accounts service: sign-in, the person's accounts, module updates, reports of database failures. */
 import type { WordOf } from '../kinds.ts';
 import { type Account, accountFields, type Person, personFields } from '../records.ts';
-import { as, does, type ReplyOf, reads, service, valued, type WireNames } from '../service.ts';
+import { as, asRecord, does, type ReplyOf, reads, service, valued, type WireNames } from '../service.ts';
 
 /** The values of `code` in the replies of this service. */
 export const loginCode = {
@@ -61,9 +61,9 @@ const signedIn = {
 export const appLoginService = service(
   'appLoginService',
   {
-    otpTargets: reads('ecodeTarget', 'public', 'phone', as<OtpTargets>(undefined, targetFields)),
+    otpTargets: reads('ecodeTarget', 'public', 'phone', asRecord<OtpTargets>(targetFields)),
     /** The server ignores `kind`. */
-    sendOtp: does('sendOtp', 'public', 'phone kind target', as<SentOtp>(undefined, { earlierMessage: 'before' })),
+    sendOtp: does('sendOtp', 'public', 'phone kind target', asRecord<SentOtp>({ earlierMessage: 'before' })),
     checkOtp: does('validateOtp', 'public', 'phone otp', {
       code: as<number>(),
       numberKey: as<string | null>('evcode'),

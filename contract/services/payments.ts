@@ -1,7 +1,7 @@
 /** Online payments of students. All amounts come from the server. A page hands them to the payment page unchanged. */
 import { orgTypes } from '../records.ts';
 import { recordToWire } from '../replies.ts';
-import { as, does, reads, service, takesBack, type WireNames } from '../service.ts';
+import { asRecord, does, reads, service, takesBack, type WireNames } from '../service.ts';
 
 export interface Payment {
   /** Whether the payment is made by wallet. Otherwise it is made by card. */
@@ -60,7 +60,10 @@ const paymentFields: WireNames<Payment> = {
   note7: 'udf7',
 };
 
-/** Names what is paid for, by the key that the home and the dashboard have for the fee or the activity: "x7Kd@@Y". */
+/**
+ * Names what is paid for, by the key that the home and the dashboard have for the fee or the activity: "x7Kd@@Y". The
+ * "Y" is always the same, and the server ignores it.
+ */
 export const toPaidFor = (key: string) => `${key}@@Y`;
 export const keyOfPaidFor = (paidFor: string) => paidFor.split('@@')[0]!;
 /** The status with which a page asks whether it can open the payment page. */
@@ -72,7 +75,7 @@ export const paymentService = service('dwrPaymentService', {
     'getPaymentDtlsA',
     'student',
     'paidFor $bid $eovid $name $otype $oid $hbid',
-    as<Payment>(undefined, paymentFields),
+    asRecord<Payment>(paymentFields),
     { repeatable: true },
   ),
   cancelPayment: takesBack('deleteTxnA', 'student', 'payment:payment $otype'),
@@ -104,7 +107,7 @@ export const cardHandOff = (payment: Payment) =>
   );
 /** An activity that a student of a school pays for, such as a trip. */
 export interface PaidActivity {
-  /** The activity's id. */
+  /** The id that the activity has on the payment page. */
   item: string;
   name: string;
 }

@@ -61,7 +61,7 @@ const contact = 'phone=contactNo other=contactNo2? mail=emailId? address=address
 const family = 'gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? registration=regNo?';
 const town = { city: as<string>(), state: as<string>(), country: as<string>() };
 /** The caller's own profile, and the caller's fellows: colleagues, or the teachers and classmates of a student. */
-export const fellowService = service('dwrDashboardService', {
+export const portalPeopleService = service('dwrDashboardService', {
   /** `people` has one row, the caller. `place` is a student's class. */
   profile: reads('getProfileDtls', 'anyone', '', {
     people: `userDetailsList: name=firstName photo=photoUrl? ${contact} ${family}`,
@@ -83,8 +83,8 @@ export const fellowService = service('dwrDashboardService', {
   }),
 });
 /** A colleague, teacher or classmate in a list. */
-export type Fellow = RowOf<typeof fellowService, 'staff', 'people'>;
-export type FellowCard = RowOf<typeof fellowService, 'card', 'cards'>;
+export type Fellow = RowOf<typeof portalPeopleService, 'staff', 'people'>;
+export type FellowCard = RowOf<typeof portalPeopleService, 'card', 'cards'>;
 
 export const fellowSms = service('dwrSMSService', {
   send: adds('sendProfileSMS', ['enquiries', 'addSms'], 'key:colleague text:words1000'),

@@ -103,10 +103,10 @@ export const questionService = service('dwrElearningService', {
     idAndKey,
   ),
   /**
-   * Loads a question. `from` says whether it was opened in a list or from one of its duplicates. `accepted` has the
-   * accepted answer, or is empty.
+   * Loads a question. `openedFrom` says where it was opened: in a list, or on the screen of one of its duplicates.
+   * `accepted` has the accepted answer, or is empty.
    */
-  question: reads('getCmnt', 'anyone', 'question:question from:list-1|duplicate-2 $eovid', {
+  question: reads('getCmnt', 'anyone', 'question:question openedFrom:list-1|duplicate-2 $eovid', {
     questions: `ques: ${questionColumns}`,
     accepted: `fans: ${answerColumns}`,
     answers: `ans: ${answerColumns}`,

@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
 import { monthSpan, now, wireTime } from './clock.ts';
-import { managesCourses, sqlValues } from './courses.ts';
+import { findAll, findOne, managesCourses } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { fullNameSql } from './names.ts';
 import { allPlacesOf, notPromotedBySql, type Place, placeName } from './places.ts';
@@ -64,10 +64,11 @@ const assignmentsSql = `
   ${fromAssignmentsSql} join account a on a.id = assignment.author join person p on p.id = a.person`;
 
 const assignmentsWhere = (caller: Caller, conditionSql: string, values = {}) =>
-  store.all<Assignment>(
+  findAll<Assignment>(
+    caller,
     `${assignmentsSql} where ${isForCallerSql(caller)} and ${conditionSql}
      order by assignment.created desc, assignment.id desc`,
-    { ...sqlValues(caller), ...values },
+    values,
   );
 /** The refusal for somebody who still has a deleted assignment on the screen. Undefined if it was not deleted. */
 function refusalIfDeleted(table: 'assignment' | 'submission', id: string | undefined) {
@@ -88,6 +89,7 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
   place: row.place,
   due: endOf(row.due),
   submitted: `${row.submitted}/${row.students}`,
+  // An answer that was given back counts as neither submitted nor reviewed, until the student sends a new one.
   reviewed: `${row.accepted}/${row.students}`,
   author: row.author_name,
   classId: String(row.class),
@@ -112,10 +114,10 @@ const waitsForAnswerSql = `exists (
 /** Counts the caller's assignments. `active`: the running ones, for a student the ones that still need an answer. */
 export function countAssignments(caller: Caller) {
   const isActiveSql = caller.student ? waitsForAnswerSql : 'assignment.due >= today()';
-  return store.one<{ active: number; total: number }>(
+  return findOne<{ active: number; total: number }>(
+    caller,
     `select count(*) total, count(*) filter (where ${isActiveSql}) active
      ${fromAssignmentsSql} where ${isForCallerSql(caller)}`,
-    sqlValues(caller),
   )!;
 }
 
@@ -162,10 +164,9 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
       `select submission.*, ${fullNameSql} name, d.admission_id admission
        from submission join account a on a.id = submission.account join person p on p.id = a.person
          left join details d on d.account = a.id
-       where submission.assignment = ? and (? or submission.account = ?) order by lower(${fullNameSql}), submission.id`,
-      id,
-      Number(!caller.student),
-      caller.account,
+       where submission.assignment = :assignment and (:isStaff = 1 or submission.account = :account)
+       order by lower(${fullNameSql}), submission.id`,
+      { assignment: id, isStaff: Number(!caller.student), account: caller.account },
     )
     .map(
       (row): SubmissionRow => ({
@@ -180,12 +181,13 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
       }),
     );
 
-/** An assignment with a student's submission. Here `submitted` is the time when the student sent the answer. */
-type GivenAssignment = Omit<Assignment, 'author_name' | 'students' | 'submitted' | 'accepted'> &
-  Pick<Submission, 'state' | 'submitted' | 'comment' | 'rating' | 'reviewed'> & {
-    /** The id of the submission. */
-    submission: number;
-  };
+/** An assignment with the submission of one student. */
+interface GivenAssignment
+  extends Pick<Assignment, 'id' | 'title' | 'subject' | 'due' | 'created' | 'instructions'>,
+    Pick<Submission, 'state' | 'submitted' | 'comment' | 'rating' | 'reviewed'> {
+  /** The id of the submission. */
+  submission: number;
+}
 /** Assignments that were given to the caller, who is a student. */
 const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, values = {}) =>
   store
@@ -241,16 +243,14 @@ export function studyPlaces(caller: Caller, subject: number) {
   return allPlacesOf(caller, sessionOf(caller, caller.academicSession)).filter(place => classes.has(place.class));
 }
 /** The students of a place, without those who were already promoted to a later class. */
-export const studentsIn = ({ branch, academicSession: session }: Caller, place: Place) =>
+export const studentsIn = ({ branch, academicSession: session }: Caller, { class: classId, section }: Place) =>
   store.all<{ id: number; name: string }>(
     `select a.id, ${fullNameSql} name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
-     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? and ${notPromotedBySql('?')}
+     where e.class = :class and e.section is :section and e.ended = 0 and a.active = 1 and a.branch = :branch
+       and ${notPromotedBySql(':session')}
      order by lower(${fullNameSql}), a.id`,
-    place.class,
-    place.section,
-    branch,
-    session,
+    { class: classId, section, branch, session },
   );
 
 export interface NewAssignment {
@@ -277,6 +277,7 @@ export function handOut(
       due,
       created: time,
     });
+    // A call can name the same student twice.
     for (const student of new Set(students)) store.addWithoutId('submission', { assignment: id, account: student });
     return id;
   });

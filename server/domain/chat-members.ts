@@ -32,7 +32,7 @@ const enrolmentsOfAllYearsSql = '(select * from enrolment where ended = 0)';
 const isStudentSql = `a.role = '${roles.student}'`;
 const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
 /** Whether the account `a` belongs to a group. `e` is its enrolment in the group's class, if it has one. */
-const belongsSql = (group: Group) =>
+const isInGroupSql = (group: Group) =>
   isOfClass(group)
     ? `(a.role = '${roles.administrator}' or a.id in (${teachersSql(':id', ':section')}) or ${isEnrolledSql})`
     : isStaffSql('a');
@@ -44,7 +44,7 @@ const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
      from account a join person p on p.id = a.person
        left join ${enrolmentsSql} e on e.account = a.id and e.class = :class and e.section is :section
        left join academic_session year on year.id = (select id from running_session where branch = a.branch)
-     where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}' and ${belongsSql(group)}
+     where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}' and ${isInGroupSql(group)}
        ${account === undefined ? '' : 'and a.id = :account'}
      order by ${isStudentSql}, lower(${fullNameSql}), a.id`,
     {
@@ -69,10 +69,11 @@ export const studentsOf = (group: Group): Named[] =>
 /** Whether the caller belongs to the chat group of a student's class or section, as its teachers do. */
 export const teaches = (caller: Caller, student: number, classId: number) =>
   placesOfPupil(student, classId).some(place => {
-    const group = classGroupOf(caller, place);
+    // Undefined if the caller doesn't belong to the group.
+    const callersGroup = classGroupOf(caller, place);
     // A class without sections can have students in several branches, and a group in each. So the student may belong to
     // the group of another branch.
-    return !!group && readMembers(group, enrolmentsOfAllYearsSql, String(student)).length > 0;
+    return !!callersGroup && readMembers(callersGroup, enrolmentsOfAllYearsSql, String(student)).length > 0;
   });
 
 interface Colleague {

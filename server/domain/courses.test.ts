@@ -116,7 +116,7 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   const questions = actAs(lena).service(questionService);
   const asked = { lesson: first!.key, text: 'Why does light bend there?', files: '', topics: [] };
   const { key: question } = await questions.ask(asked);
-  const { questions: rows } = await questions.question({ question, from: 'list' });
+  const { questions: rows } = await questions.question({ question, openedFrom: 'list' });
   assert.equal(rows[0]!.place, `${className}-${sectionName}`);
 });
 
@@ -419,6 +419,7 @@ test('subjects of a new class are linked to the subjects of the learning page', 
     imports.linkSubjects({
       subjects: [subjects[0]!.key],
       learningSubjects: [learningSubject.key],
+      // The key of a class is its id.
       schoolClass: seven!.id,
     }),
     refused(commonCodes.notValid),

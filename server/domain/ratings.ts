@@ -76,8 +76,9 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly RatedPupil[])
       }
     }
   });
+/** Saves a rating. The value 0 takes it back. */
 function saveRating(cycle: Cycle, subject: Named, pupil: number, area: Named, value: number) {
-  if (value) {
+  if (value > 0) {
     store.upsert('rating', { cycle: cycle.id, subject: subject.id, account: pupil, area: area.id }, { value });
     return;
   }
@@ -104,9 +105,9 @@ function reportsIn(cycle: Cycle, onlyPupil?: number) {
   // SQL for the ratings in the four areas as one text, "5,4,3,0".
   const valuesSql = areaIds.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
   const rows = store.all<{ pupil: number; name: string; values: string }>(
-    `select r.account pupil, min(s.name) name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject
+    `select r.account pupil, s.name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject
      where r.cycle = ? ${onlyPupil ? 'and r.account = ?' : ''}
-     group by r.subject, r.account order by lower(min(s.name))`,
+     group by r.subject, s.name, r.account order by lower(s.name)`,
     ...areaIds,
     cycle.id,
     ...(onlyPupil ? [onlyPupil] : []),
@@ -131,8 +132,13 @@ export const reportsOn = ({ id, class: classId }: Pupil) =>
     .map(cycle => ({ name: cycle.name, subjects: reportsIn(cycle, id).get(id) ?? [] }));
 /** The names of the four areas. They travel joined by commas, so a comma within a name would make two areas of it. */
 const areaNamesIn = (session: number) => chosenAreas(session).map(({ name }) => name.replaceAll(',', ' '));
-export const areaNamesFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
-  areaNamesIn(store.one<{ id: number }>('select academic_session id from class where id = ?', classId)!.id);
+export function areaNamesFor({ class: classId }: Pick<Pupil, 'class'>) {
+  const { session } = store.one<{ session: number }>(
+    'select academic_session session from class where id = ?',
+    classId,
+  )!;
+  return areaNamesIn(session);
+}
 
 /**
  * Puts the reports of a published cycle into the feeds of the pupils who were rated in it. A report is a text such as
@@ -146,7 +152,10 @@ export function addReportsToFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle
   for (const [pupil, reports] of reportsIn(cycle)) texts.set(pupil, `${areaNames}@@${reports.map(lineOf).join('\n')}`);
   addPersonalItems(caller, { kind: 'PTM Report', record: cycle.id }, texts);
 }
-/** When a cycle is withdrawn, its reports also disappear from the feeds: a text takes their place. */
+/**
+ * When a cycle is withdrawn, its reports also disappear from the feeds: a text takes their place, because the new items
+ * of a cycle replace the earlier ones.
+ */
 export function replaceReportsInFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
   const text = `${cycle.name}: the report is not published yet.`;
   const pupils = [...reportsIn(cycle).keys()];

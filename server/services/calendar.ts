@@ -36,6 +36,7 @@ serve(calendarService, {
   // The app also sends `confirmed`, which is always true and doesn't belong to the entry.
   announceEntry(caller, { confirmed: _, ...entry }) {
     if (!endsAfterStart(entry)) return invalid;
-    return announceBySms(caller, entry) ?? {};
+    const refusal = announceBySms(caller, entry);
+    return refusal ?? {};
   },
 });

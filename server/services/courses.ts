@@ -212,7 +212,7 @@ serve(courseService, {
   },
 
   batches: caller => ({ batches: batchesOf(caller) }),
-  subjectsOfBatch: (caller, { schoolClass }) => ({ subjects: subjectsOfClass(caller, schoolClass.id) }),
+  subjectsOfBatch: (caller, { course }) => ({ subjects: subjectsOfClass(caller, course.id) }),
   chaptersOfBatch: (caller, { batch, subject }) => ({
     chapters: batchChapters(caller, batch.id, subject.id),
     tests: testsForBatch(caller, batch.id, subject.id),

@@ -7,7 +7,13 @@ import { type Account, roles } from '../../contract/records.ts';
 import { addressService, branchService, postcodeService } from '../../contract/services/branches.ts';
 import { appLoginService, loginCode } from '../../contract/services/login.ts';
 import { peopleService } from '../../contract/services/people.ts';
-import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
+import {
+  fellowSms,
+  portalCode,
+  portalPeopleService,
+  portalService,
+  portalSignIn,
+} from '../../contract/services/portal.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf } from '../domain/accounts.ts';
 import { openAccount } from '../domain/callers.ts';
@@ -50,7 +56,7 @@ function browser(device: string) {
     signIn,
     enter,
     portal: connect(portalService, remote),
-    fellows: connect(fellowService, remote),
+    fellows: connect(portalPeopleService, remote),
     sms: connect(fellowSms, remote),
     /** Gets a one-time password by SMS, chooses a password with it, and returns the user id: the account's id. */
     async choosePassword(contact: string, name: string, password: string) {
@@ -300,9 +306,9 @@ test('somebody who tries many user ids at once delays nobody else', async () => 
 
 test('an SMS from a card goes to all numbers of a colleague, and is refused when the branch has no SMS left', async () => {
   const asha = actAs(demoPhones.asha);
-  const { key, id } = (await asha.service(fellowService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
+  const { key, id } = (await asha.service(portalPeopleService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
   // Staff have no registration number, so their cards show the user id.
-  assert.equal((await asha.service(fellowService).card({ key })).cards[0]!.registration, id);
+  assert.equal((await asha.service(portalPeopleService).card({ key })).cards[0]!.registration, id);
   const send = () => asha.service(fellowSms).send({ key, text: 'The hall is free' }, unwritten);
   // Ravi gets a second number.
   store.run(

@@ -2,7 +2,13 @@
  * The calls of the portal: signing in with a password, the lock, and the lists and cards of colleagues and classmates.
  */
 import type { Account } from '../../contract/records.ts';
-import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
+import {
+  fellowSms,
+  portalCode,
+  portalPeopleService,
+  portalService,
+  portalSignIn,
+} from '../../contract/services/portal.ts';
 import { accountsOf, type Caller } from '../domain/accounts.ts';
 import { triesLeft } from '../domain/attempts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
@@ -150,7 +156,7 @@ async function townOf({ postcode }: { postcode: string | null }) {
   return (await townOfPostcode(postcode)) ?? noTown;
 }
 
-serve(fellowService, {
+serve(portalPeopleService, {
   async changePassword(caller, { old, password }) {
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(caller.phone)) return tooManyTries;

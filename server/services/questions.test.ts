@@ -31,7 +31,7 @@ async function ask(who: ActingPerson, text: string, more = {}) {
 }
 /** Opens a question. In the result, `row` is the question itself and `accepted` its accepted answer, if it has one. */
 const thread = async (who: ActingPerson, question: string) => {
-  const reply = await questions(who).question({ question, from: 'list' });
+  const reply = await questions(who).question({ question, openedFrom: 'list' });
   return { ...reply, row: reply.questions[0]!, accepted: reply.accepted[0] };
 };
 /** Answers a question, or changes the answer with the key `answerKey`. */

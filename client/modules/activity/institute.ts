@@ -23,7 +23,7 @@ import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { onNewDay } from '../../kit/new-day.ts';
 import { createRefresher } from '../../kit/refresh.ts';
-import { countChange } from '../../remote/client.ts';
+import { markAllOutdated } from '../../remote/client.ts';
 
 type HomeReply = SchoolHome | CoachingHome;
 export type Figure = keyof SchoolHome['figures'][number];
@@ -171,12 +171,12 @@ export async function loadInstitute(): Promise<false | undefined> {
   applyReply(reply, day, sessionId);
   followDues(reply);
   // On the first morning of a school year, screens that stayed open overnight still list the records of last year, but
-  // new records would be saved in the new year. `countChange` makes these screens read their lists again.
-  // When somebody has chosen another session, no such screen is open, because the choice is made on the home.
+  // new records would be saved in the new year. So they read their lists again. When somebody has chosen another
+  // session, no such screen is open, because the choice is made on the home.
   const hasChosenAnother = sessionId !== loadedSessionId;
   loadedSessionId = sessionId;
   const isOtherSession = !!sessionIdBefore && sessionIdBefore !== institute.session?.id;
-  if (isOtherSession && !hasChosenAnother) countChange();
+  if (isOtherSession && !hasChosenAnother) markAllOutdated();
   // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;

@@ -5,7 +5,7 @@ import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
 import { screenOnTop } from '../../kit/screens.ts';
-import { countChange } from '../../remote/client.ts';
+import { markAllOutdated } from '../../remote/client.ts';
 import { putAccountInAddress } from './address.ts';
 import { home, menu, startHome } from './home/home.ts';
 import { loadStats } from './home/stats.ts';
@@ -24,7 +24,7 @@ startPage({
     void loadStats();
     // They also read there that results are published. A list that stayed open is read again, or it would deny that.
     if (screenOnTop() === home) return;
-    countChange();
+    markAllOutdated();
     redraw();
   },
   // In this module, the address of a file such as "example.org/plan.pdf" stays plain text.

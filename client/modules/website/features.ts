@@ -22,10 +22,11 @@ const suggestions = [
   'A garden that the children look after themselves',
 ];
 
+/** A feature as `createNames` needs it, with an id and a name. */
 interface Feature {
   /** The column that has the text, "f1" to "f10". Calls name it as `slot`. */
   id: string;
-  /** The text. */
+  /** The feature's text. */
   name: string;
 }
 /** The reply has one row with ten columns, "f1" to "f10". An unused column is empty. */

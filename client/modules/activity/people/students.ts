@@ -87,7 +87,7 @@ function createTermination(student: Student, current: () => Student) {
     const { name, place } = current();
     if (!(await askSure(`Revert termination: ${name}`))) return;
     const call = server.takeBackStudent({ student: id, place });
-    await students.save(student, { ended: null }, call, 'Termination Reverted Successfully');
+    await students.save(student, { ended: false }, call, 'Termination Reverted Successfully');
   }
   return {
     button: () =>

@@ -75,7 +75,7 @@ async function openSubject(batch: Batch, subject: Subject) {
 const row = (name: string, open: () => unknown) =>
   html`<li><button class="row" @click=${open}><span class="text"><b>${name}</b></span>${icon('next')}</button></li>`;
 async function openBatch(batch: Batch) {
-  const reply = await ask(courses.subjectsOfBatch({ schoolClass: batch.classKey }), { coversPage: true });
+  const reply = await ask(courses.subjectsOfBatch({ course: batch.classKey }), { coversPage: true });
   if (!reply) return;
   const { subjects } = reply;
   const subjectRow = (subject: Subject) => row(subject.name, () => openSubject(batch, subject));

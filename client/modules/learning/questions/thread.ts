@@ -48,15 +48,15 @@ type ThreadState = typeof notLoaded & {
   afterRemoval(question: QuestionRow): unknown;
 };
 /** Where a question was opened: in a list, or on the screen of its duplicate. The call that loads it says which. */
-type From = 'list' | 'duplicate';
+type OpenedFrom = 'list' | 'duplicate';
 
-async function fetchThread(state: ThreadState, from: From): Promise<Thread | undefined> {
+async function fetchThread(state: ThreadState, openedFrom: OpenedFrom): Promise<Thread | undefined> {
   const { question, afterRemoval } = state;
   const sayRemoved = ({ reason }: Record<string, unknown>) => {
     say(String(reason ?? message(commonCodes.notAllowed)));
     if (state.question === question) afterRemoval(question);
   };
-  const reply = await ask(service.question({ question: question.key, from }), {
+  const reply = await ask(service.question({ question: question.key, openedFrom }), {
     onErrorCode: { [commonCodes.notAllowed]: sayRemoved },
   });
   const [loadedQuestion] = reply?.questions ?? [];
@@ -68,9 +68,9 @@ async function fetchThread(state: ThreadState, from: From): Promise<Thread | und
 /**
  * Loads the thread. `state.question` is the list's own row and is updated in place, so the list shows the change too.
  */
-async function load(state: ThreadState, from: From = 'list') {
+async function load(state: ThreadState, openedFrom: OpenedFrom = 'list') {
   const { question } = state;
-  const fetched = await fetchThread(state, from);
+  const fetched = await fetchThread(state, openedFrom);
   let thread = fetched;
   // Without a reply, a loaded thread stays on the screen. If none has loaded yet, the cached thread is shown.
   if (!thread && state.progress !== 'loaded') thread = await readCachedThread(question);

@@ -83,8 +83,8 @@ export const attemptedText = () => {
 export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
 /**
- * `isTyping` is true while the student is still typing. `changedAt` is needed only for photos: they change the answer
- * again when their upload ends.
+ * `isTyping` is true while the student is still typing. `changedAt` is when the student made the change. Only photos
+ * need it, because they change the answer once more when their upload ends.
  */
 export function changeAnswer(
   question: SittingQuestion,
