@@ -50,7 +50,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   const names = ['a,b@c.pdf', 'full.pdf'];
   for (const name of names) {
     // The phone has no room for a copy of the second file, which is then only on the server.
-    if (name === 'full.pdf') await asha.fillDevice('/notification/');
+    if (name === 'full.pdf') await asha.fillDevice(homePath);
     const [chooser] = await Promise.all([
       asha.page.waitForEvent('filechooser'),
       home.getByRole('button', { name: 'Document' }).click(),

@@ -138,6 +138,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
 
 test('whoever opens the attendance of a course without subjects reads where they are added', async ({ phone }) => {
   const paul = await phone(people.paul);
+  // The server ignores `headBranch`.
   const { id } = await paul.service(coachingCourseService).addCourse({ headBranch: '', name: 'Drums' });
   const dates = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
   // With `add`, the `id` is that of the course.
@@ -172,6 +173,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByLabel('Starts at').fill('17:00');
   await office.getByLabel('Ends at').fill('18:00');
   const back = () => clickOnTop(office, 'Back');
+  // Somebody who has typed a lesson and forgotten to add it is asked before the page closes.
   await back();
   await office.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await office.getByRole('button', { name: 'Add lesson' }).click();
@@ -312,16 +314,9 @@ test('two clerks receive the same debt only once, also when the reply to the pay
   const [firstPhone, secondPhone] = [await phone(people.omar), await phone(people.omar)];
   // Both clerks open Lena's fees before one of them books something.
   const [first, second] = await Promise.all([openLenasFees(firstPhone, '1,800'), openLenasFees(secondPhone, '1,800')]);
-  // The payment is booked, but the reply is lost.
-  const paymentCalls = callsOf(accountService, 'book');
-  await first.page.context().route(paymentCalls, async route => {
-    await route.fetch();
-    await route.abort();
-  });
   await first.home.getByLabel('Amount').fill('1000');
-  await first.save();
-  await expect(first.home.getByRole('status', { name: 'Please wait' })).toBeHidden();
-  await first.page.context().unroute(paymentCalls);
+  // The payment is booked, but the reply is lost.
+  await firstPhone.saveAndLoseReply(callsOf(accountService, 'book'), first.save);
 
   // The second clerk wants to receive the whole debt of 1,800, which the form proposed.
   await second.save();

@@ -16,6 +16,7 @@ interface SearchScreen extends Partial<Screen> {
 }
 export function searchScreen({ placeholder, onChange, ...screen }: SearchScreen): Screen {
   const state = store({ text: '' });
+  // The caller opens this screen at once, so the search box is there as soon as the page is drawn again.
   void drawn().then(() => document.querySelector<HTMLInputElement>('.screen:not(.covered) .search')?.focus());
   return {
     title: 'Search',

@@ -15,6 +15,7 @@ import { forgetCall, keyFor, type Pending } from './unanswered.ts';
 export interface Surroundings {
   /** Shows the progress bar, at the top of the window or under the heading. */
   startOperation(atTop?: boolean): void;
+  /** Does nothing if no progress bar is shown. */
   endOperation(): void;
   /** Whether the next call runs without the progress bar. */
   getIgnorePrg(): boolean;
@@ -44,7 +45,10 @@ export interface CallOptions {
    * table says it.
    */
   effect?: Effect;
-  /** The form's name for the record that it adds. The record is added once, even if its text changes before a retry. */
+  /**
+   * The form's name for the record that it adds. The record is added once, even if its text changes before a retry. Calls
+   * that add nothing ignore this name.
+   */
   entry?: string | undefined;
   /**
    * Called when the call is sent, to remember what the form holds at that moment. Returns a function that empties the

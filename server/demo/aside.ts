@@ -8,12 +8,12 @@ import Sqlite from 'better-sqlite3';
 import { today } from '../domain/clock.ts';
 import { demoNames } from './classes.ts';
 
-/** Whether a data folder has only institutes of the demo. */
-function isDemo(folder: string) {
+/** Whether a data folder has an institute that is not one of the demo's. */
+function hasRealInstitute(folder: string) {
   const file = new Sqlite(join(folder, 'orvellium.sqlite'), { readonly: true });
   try {
     const institutes = file.prepare('select name from organisation').pluck().all() as string[];
-    return institutes.every(name => demoNames().includes(name));
+    return institutes.some(name => !demoNames().includes(name));
   } finally {
     file.close();
   }
@@ -25,10 +25,10 @@ function isDemo(folder: string) {
 const prefix = 'before-';
 /**
  * Moves a demo into a new folder inside its data folder, and returns the path of the new folder. Returns undefined when
- * the data is no demo. The data folder can't be renamed instead, because it may be a disk of its own.
+ * the data has a real institute. The data folder can't be renamed instead, because it may be a disk of its own.
  */
 export function setDemoAside(folder: string) {
-  if (!isDemo(folder)) return undefined;
+  if (hasRealInstitute(folder)) return undefined;
   const names = readdirSync(folder);
   // The running server has locked the folder with the file "server.lock".
   const moved = names.filter(name => !name.startsWith(prefix) && !name.startsWith('server.lock'));

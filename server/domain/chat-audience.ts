@@ -45,7 +45,7 @@ export function notifyGroup(
   group: Group,
   caller: Caller,
   addressee: number | null,
-  { isNew }: { isNew: boolean } = { isNew: false },
+  { isNew = false }: { isNew?: boolean } = {},
 ) {
   const audience = [...studentsWhoSee(group, caller, addressee), ...staffAudience(group)];
   notify(

@@ -36,7 +36,8 @@ interface LinkRow {
   /** Null if there is no link. */
   linkId: number | null;
 }
-const linkKey = (kind: string, id: number | null) => (id === null ? null : opaque(kind, id));
+const keyOfLink = (kind: string, id: number | null) => (id === null ? null : opaque(kind, id));
+/** Calls name a class by its plain id, so that is its `key` here. */
 export const classCandidates = (caller: Caller, subject: number) =>
   findAll<LinkRow>(
     caller,
@@ -44,7 +45,7 @@ export const classCandidates = (caller: Caller, subject: number) =>
        left join subject_class l on l.class = class.id and l.learning_subject = :subject
      where class.branch = :head and ${classRunsSql} order by class.position, class.id`,
     { subject },
-  ).map((row): Candidate => ({ ...row, key: String(row.id), linkKey: linkKey('subject class', row.linkId) }));
+  ).map((row): Candidate => ({ ...row, key: String(row.id), linkKey: keyOfLink('subject class', row.linkId) }));
 export const authorCandidates = (caller: Caller, subject: number) =>
   findAll<LinkRow>(
     caller,
@@ -53,7 +54,7 @@ export const authorCandidates = (caller: Caller, subject: number) =>
      where ${worksHereSql} order by lower(${fullNameSql}), a.id`,
     { subject },
   ).map(
-    (row): Candidate => ({ ...row, key: opaque('member', row.id), linkKey: linkKey('subject author', row.linkId) }),
+    (row): Candidate => ({ ...row, key: opaque('member', row.id), linkKey: keyOfLink('subject author', row.linkId) }),
   );
 
 export const batchChapters = (caller: Caller, batch: number, subject: number) =>
@@ -67,7 +68,7 @@ export const batchChapters = (caller: Caller, batch: number, subject: number) =>
     (row): BatchChapter => ({
       ...row,
       key: opaque('chapter', row.id),
-      linkKey: linkKey('batch chapter', row.linkId),
+      linkKey: keyOfLink('batch chapter', row.linkId),
     }),
   );
 
@@ -93,7 +94,8 @@ export function linkOnce(table: 'subject_class' | 'subject_author' | 'batch_chap
   const columns = Object.keys(ids);
   const values = Object.values(ids);
   store.run(`insert into ${table}(${columns.join(',')}) values (?, ?) on conflict do nothing`, ...values);
-  const link = store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!;
+  const isThisLinkSql = columns.map(column => `${column} = ?`).join(' and ');
+  const link = store.one<{ id: number }>(`select id from ${table} where ${isThisLinkSql}`, ...values)!;
   // `store.run` doesn't note what it adds, but `domain/replies.ts` has to see when somebody deletes the link again.
   return store.noteAdded(table, link.id);
 }

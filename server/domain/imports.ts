@@ -53,10 +53,16 @@ const subjectsAtHead = (caller: Caller, classId: number, takenSql: string) =>
       { ...sqlValues(caller), classId },
     )
     .map(row => ({ ...row, key: opaque('learning subject', row.id) }));
-/** The subjects of a class at the head branch. `taken` is 1 if this branch has a copy of the subject. */
+/**
+ * The subjects of a class at the head branch. `taken` is 1 if this branch has a copy of the subject. A copy that it has
+ * removed doesn't count, so the subject can be copied again.
+ */
 export const headSubjects = (caller: Caller, classId: number) =>
   subjectsAtHead(caller, classId, `exists (${copySql} and removed = 0)`);
-/** The same subjects, but `taken` is 1 if this branch has ever copied chapters of the subject. */
+/**
+ * The same subjects, but `taken` is 1 if this branch has ever copied chapters of the subject. It is only a note for the
+ * person, because content can be copied again and again.
+ */
 export const headContents = (caller: Caller, classId: number) => {
   const hasCopiedChapterSql = `exists (
     select 1 from chapter where source is not null and learning_subject = (${copySql}))`;
@@ -74,8 +80,8 @@ function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubje
     branch,
   );
   if (copy && !copy.removed) return copy.id;
+  if (copy) store.change('learning_subject', copy.id, { removed: 0 });
   const id = copy?.id ?? store.add('learning_subject', { branch, name, colour, source });
-  store.change('learning_subject', id, { removed: 0 });
   for (const [table, column] of [
     ['subject_class', 'class'],
     ['subject_taught', 'subject'],
@@ -173,8 +179,9 @@ function copyRows(
   // Add the rows that were never copied.
   store.run(
     `insert into ${table}(${parent}, source, ${columns}${timeColumn})
-     select :target, h.id, ${columns}${timeValue} from ${table} h where h.id in (${offeredSql})
-       and not exists (select 1 from ${table} where source = h.id and ${parent} = :target) order by h.id`,
+     select :target, original.id, ${columns}${timeValue} from ${table} original where original.id in (${offeredSql})
+       and not exists (select 1 from ${table} where source = original.id and ${parent} = :target)
+     order by original.id`,
     values,
   );
   if (restoresRemoved) {
@@ -187,7 +194,7 @@ function copyRows(
   }
   // Update the copies that this branch has not changed.
   store.run(
-    `update ${table} set (${columns}) = (select ${columns} from ${table} h where h.id = ${table}.source)
+    `update ${table} set (${columns}) = (select ${columns} from ${table} original where original.id = ${table}.source)
      where ${parent} = :target and changed = 0 and removed = 0 and source in (${offeredSql})`,
     values,
   );

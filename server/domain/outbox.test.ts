@@ -99,7 +99,7 @@ test('an SMS that can not be sent for a day is given back to the branch once', a
 test('people are told when a one-time password could not be sent, and it is neither stored nor logged', async () => {
   const phone = demoPhones.asha;
   const askForCode = async () =>
-    (await sendOtp(phone, otpTargets(phone).ownId, { device: 'new', address: 'home' })).outcome;
+    (await sendOtp(phone, otpTargets(phone).ownId, { device: 'new phone', address: '192.0.2.1' })).outcome;
   const countStored = () => store.all('select 1 from outbox').length;
   const storedBefore = countStored();
   accepted.length = 0;

@@ -63,7 +63,8 @@ const travellersSql = `
   from traveller t join route r on r.id = t.route join account a on a.id = t.account join person p on p.id = a.person`;
 export const travellersOn = ({ id }: Route) =>
   store.all<Traveller>(
-    `select * from (${travellersSql} where r.id = ? and a.active = 1) t order by lower(name), id`,
+    // PostgreSQL can use the computed column "name" in `lower(name)` only outside of the query that computes it.
+    `select * from (${travellersSql} where r.id = ? and a.active = 1) listed order by lower(name), id`,
     id,
   );
 export const travellerOf = ({ branch }: Caller, id: string) =>
@@ -86,13 +87,8 @@ export const setTravellers = (
     const mayChange = ({ id }: { id: number }) => !changedIds.length || changedIds.includes(String(id));
     const session = sessionOf(caller, caller.academicSession);
     for (const { id } of studentsIn(caller, place, session).filter(mayChange)) {
-      store.run(
-        wanted.has(id)
-          ? 'insert into traveller(route, account) values (?, ?) on conflict do nothing'
-          : 'delete from traveller where route = ? and account = ?',
-        route.id,
-        id,
-      );
+      if (wanted.has(id)) store.addIfMissing('traveller', { route: route.id, account: id });
+      else store.run('delete from traveller where route = ? and account = ?', route.id, id);
     }
   });
 

@@ -113,7 +113,10 @@ export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgo
 });
 /** Whether a draft can have the file: its data can be read again from the copy on this device, or from the server. */
 export const canBeRestored = ({ path, id }: Outgoing) => !!(path || id);
-/** Continues the upload of a file in a draft. Returns false when neither this device nor the server has the file. */
+/**
+ * Continues the upload of a file in a draft. Returns false if neither this device nor the server has the file any more,
+ * and also if the person has removed it from the form meanwhile.
+ */
 export async function restoreFile(file: Outgoing, draftFile: DraftFile, module: string) {
   Object.assign(file, draftFile);
   const data = await readMedia(draftFile.path);
@@ -181,9 +184,8 @@ const longestPauseMs = 60_000;
  */
 export async function send(file: Outgoing, module: string) {
   let pauseMs = firstPauseMs;
-  for (let isFirstTry = true; ; isFirstTry = false) {
-    const needsAnotherTry = await tryToSend(file, module, isFirstTry);
-    if (!needsAnotherTry) return;
+  let needsAnotherTry = await tryToSend(file, module, true);
+  while (needsAnotherTry) {
     // A tap on "Retry" begins another upload, which gets a new controller. Then the stopped one must not try again.
     const { uploadController } = file;
     const isStillStopped = () => file.uploadController === uploadController && !file.removed;
@@ -193,6 +195,7 @@ export async function send(file: Outgoing, module: string) {
     } while (isStillStopped() && !(await connection.check()));
     if (!isStillStopped()) return;
     pauseMs = Math.min(pauseMs * 2, longestPauseMs);
+    needsAnotherTry = await tryToSend(file, module, false);
   }
 }
 

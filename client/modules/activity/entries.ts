@@ -329,7 +329,7 @@ const entries = {
     ...screenGroup('Finance', {
       monthly: { label: 'Monthly', run: async () => (await import('./ledger/ledger.ts')).showMonth() },
       ...(!isSchool && {
-        batches: { label: 'Batch Wise', run: async () => (await import('./fees/collections.ts')).chooseCollections() },
+        batches: { label: 'Batch Wise', run: async () => (await import('./fees/batch-income.ts')).chooseBatchIncome() },
       }),
       deletion: {
         label: 'Delete',

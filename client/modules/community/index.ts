@@ -37,7 +37,7 @@ void savedLoves().then(loves => {
   state.lovedIds = new Set([...state.lovedIds, ...loves]);
 });
 void loadRightsAndDetails().then(async unconfirmedDetails => {
-  if (unconfirmedDetails) (await import('./details.ts')).confirmDetails(unconfirmedDetails);
+  if (unconfirmedDetails) (await import('./confirm-mail.ts')).askToConfirmMail(unconfirmedDetails);
 });
 void showCached();
 void refreshNews();

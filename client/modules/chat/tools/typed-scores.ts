@@ -35,14 +35,18 @@ const areSameScores = (one: Scores, other: Scores | undefined) =>
   !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
 const isSameScore = (one: Scores, other: Scores, column: number) => scoreText(one, column) === scoreText(other, column);
 /** Whether the person has typed in a column, or has sent it in a save that got no reply. */
-const isTyped = ({ seen = noScores, sent = seen, ...typed }: TypedRow, column: number) =>
-  !isSameScore(typed, seen, column) || !isSameScore(sent, seen, column);
+function isTyped(row: TypedRow, column: number) {
+  const seen = row.seen ?? noScores;
+  const isNew = (scores: Scores) => !isSameScore(scores, seen, column);
+  return isNew(row) || (!!row.sent && isNew(row.sent));
+}
 /** The rows of `newest` in which a colleague has entered another score where the person has typed one. */
 const enteredByColleagues = (newest: readonly SavedRow[], typedRows: readonly TypedRow[]) =>
   newest.filter(row => {
     const typed = typedRows.find(({ id }) => id === row.id);
     if (!typed) return false;
-    const knownToPerson = [typed, typed.seen ?? noScores, typed.sent ?? typed];
+    const knownToPerson: Scores[] = [typed, typed.seen ?? noScores];
+    if (typed.sent) knownToPerson.push(typed.sent);
     const isKnown = (column: number) => knownToPerson.some(scores => isSameScore(scores, row, column));
     return row.cells.some((_, column) => isTyped(typed, column) && !isKnown(column));
   });
@@ -52,6 +56,7 @@ function withTyped(saved: StudentRow, typed: TypedRow): StudentRow {
   return {
     ...saved,
     cells: saved.cells.map((_, column) => scoresOf(column).cells[column] ?? ''),
+    // An absence is typed and shown in the first column.
     absent: !!scoresOf(0).absent,
   };
 }

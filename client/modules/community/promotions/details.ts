@@ -49,7 +49,7 @@ function createEditor<Name extends string>({ title, fields, add, change, remove,
           const saved = await page.save(call, texts.updated);
           if (saved) return true;
           // A colleague may have changed the record meanwhile: the form shows those texts too.
-          const newer = recordsOf(page)?.find(newRecord => newRecord.id === id);
+          const newer = recordsOf(page)?.find(row => row.id === id);
           if (newer) form.takeNewer(fieldsOf(newer));
           return false;
         },

@@ -40,7 +40,7 @@ const tabs = createTabs<OpenLesson>([
     label: 'Assignment',
     right: 'staff',
     only: orgTypes.coaching,
-    // Tests belong to the whole chapter, so staff write them on the chapter's page and not on a topic's.
+    // Tests belong to a whole chapter, and not to one of its topics.
     when: lesson => !isTopic(lesson),
     load: async () => (await import('../tests/chapter-written.ts')).writtenTests,
   },
@@ -75,6 +75,7 @@ async function open(lesson: ShownLesson) {
   state.lesson = lesson;
   void readLesson(lesson);
   await tabs.start();
+  // By this id, the web edition opens a chapter again after a reload.
   go(screen, lesson.id);
 }
 type Subject = OpenLesson['subject'];

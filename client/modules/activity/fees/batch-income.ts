@@ -17,7 +17,7 @@ import { choosePlace, type Place, placeName } from '../people/places.ts';
 const server = serviceOf(accountService);
 
 const figure = (label: string, sum: string) => html`<li><span><b>${amount(sum)}</b>${label}</span></li>`;
-async function showCollections(place: Place) {
+async function showIncome(place: Place) {
   const state = store({ month: monthOf(schoolDay()), collected: undefined as Collected | undefined });
   async function showMonth(month: Period) {
     const collected = await ask(server.collected({ batch: place.id, ...month }), { coversPage: true });
@@ -45,4 +45,4 @@ async function showCollections(place: Place) {
     },
   });
 }
-export const chooseCollections = () => choosePlace(showCollections, { list: 'all', purpose: 'to see what it paid' });
+export const chooseBatchIncome = () => choosePlace(showIncome, { list: 'all', purpose: 'to see what it paid' });

@@ -46,7 +46,7 @@ async function save({ alternate, key: person }: Details, screen: Screen) {
   if (await ask(call, { successText: texts.updated })) await closeScreen(screen);
 }
 
-export function confirmDetails(details: Details) {
+export function askToConfirmMail(details: Details) {
   form.fill({ email: details.email ?? '' });
   const submit = (event: Event) => {
     event.preventDefault();
