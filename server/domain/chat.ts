@@ -104,7 +104,7 @@ export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
            (select max(id) from chat_erasure where chat_group = g.id) lastErasure
          from (${groupsSql} where ${isMemberSql(caller)}
            and g.id in (select cast(value as integer) from json_each(:ids))) g`,
-        { ...sqlValues(caller), ids: JSON.stringify(ids.map(id => Number(id) || 0)) },
+        { ...sqlValues(caller), ids: JSON.stringify(ids.map(Number).filter(Number.isSafeInteger)) },
       )
       .map(group => [group.id, group]),
   );
