@@ -16,8 +16,8 @@ import { settings } from './settings.ts';
 /** The app's cookies are sent to all its hosts and paths. */
 const everywhere = { path: '/', domain: settings.domain };
 /**
- * The address that opens an account: "/School/admin/A/ID/ID/KEY" for an administrator of a school. Installed apps write
- * the account's id twice, so the address has to stay like this.
+ * The address that opens an account: "/School/admin/A/ID/ID/KEY" for an administrator of a school. ID is the account's
+ * signed id. Installed apps write it twice, so the address has to stay like this.
  */
 interface LoginAddress {
   Params: { context: string; role: string; id: string; sameId: string; key: string };

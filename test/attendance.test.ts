@@ -192,6 +192,7 @@ test('in the holidays between two school years, the absences of the staff can st
   await chat.getByRole('button', { name: 'Back' }).click();
 
   const sessions = asha.service(sessionService);
+  // The next session, which is the first of the list, begins in June instead of April. So 1 April is a holiday.
   const { id: session, name, starts, ends } = (await sessions.sessions()).sessions[0]!;
   const firstHoliday = starts;
   await sessions.changeSession({ session, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
@@ -217,7 +218,7 @@ test('in the holidays between two school years, the absences of the staff can st
 test('two teachers mark absences in a class of forty at once, and neither save undoes the other', async ({ phone }) => {
   const [asha, ravi] = await Promise.all([phone(people.asha), phone(people.ravi)]);
   const office = asha.service(peopleService);
-  const { classId, id: place } = (await asha.service(placeService).places({ counts: 'waiting' })).places.find(
+  const { classId, id: place } = (await asha.service(placeService).places({ counts: 'everybody' })).places.find(
     ({ className, name }) => `${className} ${name}` === '7 B',
   )!;
   const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];

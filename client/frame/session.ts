@@ -4,7 +4,10 @@ import { type OfficeRight, tokenOf, tokensOf } from '../../contract/rights.ts';
 import { peopleOf, readAccounts, readOpenAccount, readPeople } from '../device/accounts.ts';
 import { shell } from './shell.ts';
 
-/** The shell knows the account of this window. The stored one may belong to another window by now. */
+/**
+ * The shell knows the account of its window. The stored one can belong to another window, so only pages without a shell
+ * use it, such as the portal. The account is empty if nobody has signed in on this device.
+ */
 export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account);
 
 /** The person of the account. Undefined when this device doesn't know them. */

@@ -54,7 +54,7 @@ export interface Composer {
   readonly isUploading: boolean;
   /** The uploaded files. */
   readonly files: readonly Attachment[];
-  /** Does what the button of this source does. Returns the last file in the composer. */
+  /** Does what the button of this source does. Returns the last file in the composer, if it has any. */
   attach(source: Source): Promise<Attachment | undefined>;
   /** Starts failed uploads again. */
   retry(): void;
@@ -83,6 +83,9 @@ export interface Composer {
   discard(): void;
 }
 
+/** The name of the draft with the files that belong to the text of `draft`. */
+const filesDraftOf = (draft: string) => `${draft} files`;
+
 export function createComposer(settings: ComposerSettings): Composer {
   const { placeholder, draft, saved, sources: offered = allSources } = settings;
   const textOfDraft = draft ? readDraft(draft) : '';
@@ -93,8 +96,7 @@ export function createComposer(settings: ComposerSettings): Composer {
   });
   const entry = entryOf(draft || crypto.randomUUID());
   const fileList = createFileList({ ...settings, state, remember });
-  const filesDraft = `${draft} files`;
-  if (draft) fileList.addFromDraft(readDraft(filesDraft));
+  if (draft) fileList.addFromDraft(readDraft(filesDraftOf(draft)));
 
   /** Called after every change. Stores text and files on the device, where this page finds them when it opens again. */
   function remember() {
@@ -102,7 +104,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     saved?.onChange();
     if (!draft) return;
     writeDraft(draft, state.text);
-    writeDraft(filesDraft, fileList.toDraftText());
+    writeDraft(filesDraftOf(draft), fileList.toDraftText());
   }
   function write(text: string) {
     state.text = text;
@@ -113,9 +115,11 @@ export function createComposer(settings: ComposerSettings): Composer {
     forgetEntry(entry);
     state.items = [];
     write('');
+    // `write` takes this for a change by the person.
     state.hasUnsentChanges = false;
   }
 
+  /** Whether there is nothing to send. Where a text is needed, files alone don't count. */
   const isEmpty = () => !state.text.trim() && (settings.needsText || !state.items.length);
   function lengthProblem(mostLetters = Infinity) {
     const isTooLong = state.text.trim().length > mostLetters;

@@ -64,7 +64,7 @@ export const texts = {
 
 /** The text for one of the server's numbers. */
 export const message = (code: number) =>
-  settings.messages[code] ?? common.byCode[code] ?? `Something went wrong (${code}). Please try again.`;
+  settings.textsByCode[code] ?? common.byCode[code] ?? `Something went wrong (${code}). Please try again.`;
 
 /**
  * Shows a text, or the text for a number of the server, in the shell's toast. Without a `kind` it counts as a

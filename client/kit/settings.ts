@@ -7,7 +7,7 @@ export interface KitSettings {
   /** The page's item in the bottom menu, such as "Chat". */
   menuItem: string;
   /** The page's own messages by their codes, beside the messages that all pages have. */
-  messages: Record<number, string>;
+  textsByCode: Record<number, string>;
   /** Where the message about a wrong value appears: at the field, in the toast, or both. */
   errorsAt: 'field' | 'toast' | 'both';
   /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
@@ -20,7 +20,7 @@ export interface KitSettings {
 export const settings: KitSettings = {
   frame: '',
   menuItem: '',
-  messages: {},
+  textsByCode: {},
   errorsAt: 'field',
   linksFiles: true,
   monthFormat: 'Mmm yyyy',

@@ -2,7 +2,7 @@
 import { portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
 import { settings } from '../kit/settings.ts';
-import { messages } from '../modules/activity/texts.ts';
+import { textsByCode } from '../modules/activity/texts.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
@@ -17,8 +17,8 @@ export const signIn = connect(portalSignIn, createRemote(portalServer, passwordP
 export const portal = connect(portalService, createRemote(portalServer, policies.module, chrome, connection));
 
 // The portal also shows screens of the office, so it needs their texts for refused calls beside its own.
-settings.messages = {
-  ...messages,
+settings.textsByCode = {
+  ...textsByCode,
   [portalCode.otherInstitute]: 'This user id belongs to another institute.',
   [portalCode.wrongPassword]: 'User id or password is wrong.',
   [portalCode.signInAnew]: 'Please sign in again.',

@@ -206,8 +206,7 @@ export function switchCover(name = '') {
   if (coverHeld) return;
   const isWorksheet = name.includes('tandrel') && name !== 'tandrel';
   const colour = isWorksheet ? name.slice(name.indexOf('-') + 1) : name;
-  // The cover of "tandrel-#5dc2d7" is called "tandrel_5dc2d7".
-  if (isWorksheet) state.cover = `tandrel_${colour.slice(1).toLowerCase()}`;
+  if (isWorksheet) state.cover = `tandrel-${colour.toLowerCase()}`;
   else state.cover = ['ov', 'lyceovane', 'tandrel'].includes(name) ? name : '';
   const isEditionColour = ['ov', 'ova'].includes(colour);
   device.setStatusBarColour(isEditionColour ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour));
@@ -219,7 +218,7 @@ function coverBackground(cover: string) {
   if (cover === 'ov') return 'var(--edition)';
   if (cover === 'lyceovane') return statusBarColours.lyceovane;
   if (cover === 'tandrel') return meadow;
-  const colour = cover.slice('tandrel_'.length);
+  const colour = cover.slice('tandrel-#'.length);
   return coverColours.includes(colour) ? `#${colour}` : 'transparent';
 }
 

@@ -58,6 +58,7 @@ for (const platform of [keys.androidPackage, keys.iosPackage]) {
 // again.
 if (!storage.readText(keys.appRoot)) location.replace('/?install');
 
+/* The modules' iframes, the shell's own screens, and what lies above both, such as messages. */
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 offerFunctionsToModules();
 

@@ -10,8 +10,8 @@ import { shell } from '../frame/shell.ts';
 import { icon } from '../kit/icons.ts';
 import { say } from '../kit/messages.ts';
 import { startPage } from '../kit/page.ts';
-import { messages as activityMessages } from '../modules/activity/texts.ts';
-import { messages as learningMessages } from '../modules/learning/texts.ts';
+import { textsByCode as activityMessages } from '../modules/activity/texts.ts';
+import { textsByCode as learningMessages } from '../modules/learning/texts.ts';
 import { connection, showChrome } from '../shell/alone.ts';
 import type { Picture } from '../shell/gallery.ts';
 
@@ -118,7 +118,7 @@ Object.assign(shell, {
 startPage({
   frame: 'workbench',
   menuItem: '',
-  messages: { ...activityMessages, ...learningMessages },
+  textsByCode: { ...activityMessages, ...learningMessages },
   leavePage() {},
   home: {
     title: 'Workbench',

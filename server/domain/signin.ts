@@ -137,5 +137,5 @@ export function forgetHolder(number: string) {
 export const moveSession = (hash: string, number: string) =>
   store.change('session', { hash }, { phone: number, proved: now() });
 /** Whether a one-time password was entered only just now, so that a new PIN or password needs no old one. */
-export const hasJustProvedNumber = (session: Session) =>
+export const hasJustProvedNumber = (session: Session): session is Session & { proved: number } =>
   session.proved !== null && session.proved > now() - timeToSetSecret;

@@ -56,8 +56,8 @@ function personReply(phone: string): SignedIn {
 }
 
 function nextStep(phone: string): NextStep {
-  const areNamed = peopleOf(phone).every(({ firstName }) => firstName);
-  if (!areNamed) return 'namesAndPin';
+  const isNameMissing = peopleOf(phone).some(({ firstName }) => !firstName);
+  if (isNameMissing) return 'namesAndPin';
   // Nobody can set a PIN for the trial number, so the app must not insist on one.
   if (isTrialNumber(phone)) return 'optionalPin';
   return phoneOf(phone)?.pin ? 'optionalPin' : 'pin';
@@ -112,9 +112,10 @@ servePublic(appLoginService, {
   async register(visitor, { numberKey, firstName, lastName, pin }) {
     const phone = provedNumber(visitor, numberKey);
     const { session } = visitor;
-    if (!phone || !session?.proved || !hasJustProvedNumber(session)) return { code: loginCode.notSignedIn };
+    if (!phone || !session || !hasJustProvedNumber(session)) return { code: loginCode.notSignedIn };
     if (![firstName, lastName].every(isShortName) || !hasFourDigits(pin)) return { code: loginCode.wrong };
     if (!mayChangeSecret(phone)) return { code: loginCode.tooManyTries };
+    // With the time of the proof, people can enter their name again if the first reply was lost.
     namePerson(phone, firstName, lastName, session.proved);
     await setPin(session, pin);
     return personReply(phone);

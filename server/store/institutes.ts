@@ -7,7 +7,8 @@ create table organisation(
   id integer primary key, name text not null, type text not null check (type in ('S', 'C')),
   worksheets integer not null default 0, merchant text, rules text not null default '{}',
   logo text not null default '');
--- "session" is the academic session that was running when the file was last applied.
+-- "session" is the academic session that was running when the file was last applied. When the next one begins, the file
+-- is applied again.
 create table institute_file(
   organisation integer primary key references organisation, text text not null, session integer);
 `;

@@ -8,7 +8,7 @@ import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
 import { home, menuEntries, showActivity } from './home/home.ts';
 import { refreshInstitute, startInstitute } from './institute.ts';
-import { messages } from './texts.ts';
+import { textsByCode } from './texts.ts';
 
 const refreshHome = () => {
   void refreshDashboard();
@@ -40,7 +40,7 @@ startPage({
   frame: 'notification',
   menuItem: 'Activity',
   home,
-  messages,
+  textsByCode,
   callbacks: {
     /** Called when a push message says that the account has news. */
     rfshSumClick: refreshAfterNews,

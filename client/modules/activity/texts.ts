@@ -21,5 +21,5 @@ const table = textTable(activityCodes, {
   detailedOnly: 'Please use "ERP Detailed" for more details',
   duplicate: 'Duplicate Record Error',
 });
-/** `moduleTexts` has the texts by their names, and `messages` by the codes with which the server refuses a call. */
-export const { texts: moduleTexts, byCode: messages } = table;
+/** `moduleTexts` has the texts by their names, and `textsByCode` by the codes with which the server refuses a call. */
+export const { texts: moduleTexts, byCode: textsByCode } = table;

@@ -7,7 +7,7 @@ import { groupScreen } from './groups.ts';
 import { askForNews, renewGroups, watchNews } from './news.ts';
 import { loadOutbox } from './outbox.ts';
 import { prepareChat } from './tables.ts';
-import { messages } from './texts.ts';
+import { textsByCode } from './texts.ts';
 import { reopenThread } from './thread.ts';
 
 startPage({
@@ -22,7 +22,7 @@ startPage({
     // Called by the worksheet player, because the cards show the student's stars.
     updHwDtaWs: redraw,
   },
-  messages,
+  textsByCode,
   // A form reports a wrong field both at the field and in a toast.
   errorsAt: 'both',
 });

@@ -17,4 +17,4 @@ const table = textTable(chatCodes, {
 export const noSubjects = (group: string) =>
   `${group} has no subjects yet. The office adds them: Erp, More, ${isSchool ? 'Set up' : 'Course'}.`;
 /** The chat's texts by name, and by the server's number. */
-export const { texts: moduleTexts, byCode: messages } = table;
+export const { texts: moduleTexts, byCode: textsByCode } = table;

@@ -41,7 +41,7 @@ interface NewPost {
  * several posts. The reply has only the last one, so the feeds get the others with their next refresh.
  */
 export async function sendPost({ pages, text, files = [], everywhere }: NewPost, written: Written) {
-  // The server needs only `pages`, `text`, `files` and `owner`.
+  // The server needs only `pages`, `text`, `files` and `owner`. Phones send `severalPages` as false in any case.
   const call = community.addPost(
     {
       pages: pages.map(({ key }) => key),
@@ -87,7 +87,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
   return true;
 }
 
-/** Opens a new form each time, so that a post which is still being sent can't empty or close the next one. */
+/** Opens the form for a post on these pages, with the draft that was begun for them before. */
 export function compose(...pages: Page[]) {
   const composer = composerFor(`post ${pages.map(({ id }) => id).join()}`, settings);
   const state = store({ everywhere: false });

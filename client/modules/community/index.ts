@@ -8,7 +8,7 @@ import { homeScreen, menu, refreshFeed, showCached } from './home.ts';
 import { refreshNews } from './news.ts';
 import { state } from './records.ts';
 import { loadRightsAndDetails } from './rights.ts';
-import { messages } from './texts.ts';
+import { textsByCode } from './texts.ts';
 
 const refresh = () => {
   void refreshNews();
@@ -18,7 +18,7 @@ const refresh = () => {
 startPage({
   frame: 'wall',
   menuItem: 'Community',
-  messages,
+  textsByCode,
   // A form reports a wrong field both at the field and in a toast.
   errorsAt: 'both',
   home: homeScreen,

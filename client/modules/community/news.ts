@@ -47,8 +47,8 @@ const toNews = (rows: readonly NewsRow[], lastOpened: Date) =>
   });
 
 /**
- * Adds the latest notifications. The function given to `createRefresher` returns undefined if its call has failed, and
- * false if there is nothing more to load.
+ * Adds the latest notifications. The function given to `createRefresher` returns undefined if its call has failed.
+ * Otherwise it returns false, which ends the refresh: one reply has all that is new.
  */
 export const refreshNews = createRefresher(async () => {
   const newest = news.list[0]?.key;

@@ -12,4 +12,4 @@ const table = textTable(communityCodes, {
   noDetails: 'Error Fetching Details',
 });
 /** `moduleTexts` are shown by the page itself. `messages` has the text for each error code of the server. */
-export const { texts: moduleTexts, byCode: messages } = table;
+export const { texts: moduleTexts, byCode: textsByCode } = table;

@@ -9,14 +9,14 @@ import { markAllOutdated } from '../../remote/client.ts';
 import { putAccountInAddress } from './address.ts';
 import { home, menu, startHome } from './home/home.ts';
 import { loadStats } from './home/stats.ts';
-import { messages } from './texts.ts';
+import { textsByCode } from './texts.ts';
 
 putAccountInAddress();
 startPage({
   frame: 'elearn',
   menuItem: 'LMS',
   home,
-  messages,
+  textsByCode,
   // The shell calls `rfshPlaces` when somebody has changed to another class, section or batch.
   callbacks: { rfshPlaces: startHome },
   whenShown() {

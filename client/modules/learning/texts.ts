@@ -18,5 +18,5 @@ const table = textTable(learningCodes, {
   synced: 'Synced Successfully',
   sent: 'Sent Successfully',
 });
-/** `moduleTexts` has the texts by their names, `messages` by the codes that the server sends. */
-export const { texts: moduleTexts, byCode: messages } = table;
+/** `moduleTexts` has the texts by their names, `textsByCode` by the codes that the server sends. */
+export const { texts: moduleTexts, byCode: textsByCode } = table;

@@ -52,6 +52,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   recordName: 'Program',
   read: async () => (await server.programmes()).programmes,
   addAtOnce: () => server.addProgramme({}, unwritten),
+  // This call finds a programme by its number, the others by its id.
   change: ({ number }, values) => server.saveProgramme({ ...values, number: String(number) }),
   remove: ({ id }) => server.deleteProgramme({ programme: id }),
   isPermanent: ({ number }) => number <= samplesOfFirstProgrammes.length,

@@ -27,7 +27,7 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
   startPage({
     frame,
     menuItem: frame,
-    messages: {},
+    textsByCode: {},
     callbacks,
     leavePage: back,
     home: {

@@ -140,6 +140,7 @@ async function loadOffer() {
 
 /** Shows the items on the device, then looks for new ones. */
 export async function refreshFeed() {
+  // Once the feed is on view, only new items are missing.
   if (!pages.page?.rows.length) await Promise.all([showStored(), loadOffer()]);
   await lookForNew();
 }

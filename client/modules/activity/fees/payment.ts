@@ -56,6 +56,7 @@ export async function pay(feeOrActivityKey: string, activity?: PaidActivity) {
     if (await ask(server.cancelPayment({ payment: id }))) settle();
   };
   const openPaymentPage = async (event: Event) => {
+    // The page opens only after the server has confirmed that the sum is still due.
     event.preventDefault();
     if (!(await ask(server.handOverPayment({ status: handingOver, payment: id }), { coversPage: true }))) return;
     tell('openBrowser', address);

@@ -49,6 +49,7 @@ const siblingButtons = (siblings: readonly Student[], showSibling: (sibling: Stu
     : '';
 function attendance({ attendance: days, attendanceStarts: starts }: StudentProfile) {
   const lastDay = starts && lastAbsence(days, starts, schoolDay());
+  /** "95.0", or an empty text before any attendance was taken. */
   const percentage = presencePercentage(days, roles.student);
   // `lastDay` is a text such as "02-29". The year 2000, which isn't shown, had a 29th of February.
   const lastText = lastDay ? `Last Absent on ${dateText(`2000-${lastDay}`, 'dd Mmm')}` : 'No absents';

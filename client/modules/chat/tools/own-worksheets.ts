@@ -26,8 +26,8 @@ const isToColour = (sheet: Worksheet) => {
 };
 /** The picture that the student has coloured. Undefined when there is hardly any colour on it. */
 async function colouringOf(sheet: Worksheet) {
-  const data = (await readColouring(workKeyOf(sheet)).catch(() => '')) ?? '';
-  return data.length >= minColouringLength && isPicture(data) ? data : undefined;
+  const data = await readColouring(workKeyOf(sheet)).catch(() => undefined);
+  return data && data.length >= minColouringLength && isPicture(data) ? data : undefined;
 }
 /** What is submitted of a worksheet. Undefined for a picture that the student has not coloured yet. */
 async function workOf(sheet: Worksheet) {

@@ -40,7 +40,7 @@ export function attendanceParameters(
   format: DaysFormat,
 ) {
   const ids = rows.map(({ id }) => id);
-  const records = rows.flatMap(({ record }) => record ?? []);
+  const records = rows.map(({ record }) => record).filter(record => record !== null);
   // Of these lists, our server reads only `marked` and `letters`. The others are a part of the call all the same.
   return {
     ids,
@@ -69,7 +69,10 @@ interface PeopleSheet<Row> {
   /** The rows with unsaved changes. */
   changedRows(): readonly Row[];
   isChanged(): boolean;
-  /** Called before a save. The changes that it sends count as unsaved until `markSaved` is called. */
+  /**
+   * Called before a save, because its answer may be lost. Until `markSaved` is called, the boxes that the save sends
+   * count as changed, even if the person sets them back.
+   */
   markUnconfirmed(): void;
   /** Called after a save, with the rows as they were sent. */
   markSaved(rows: readonly Row[]): void;

@@ -1,4 +1,7 @@
-/** The server's clock, by which exams and tests end. Each reply to a saved answer has the server's time and sets it. */
+/**
+ * The server's clock, by which exams and tests end. It is exact to the second, because each reply to a saved answer sets
+ * it. The time of `serverNow` can be a minute off.
+ */
 import { serverNow } from '../../../device/clock.ts';
 import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
@@ -19,5 +22,5 @@ const notedBefore = storage.read<NotedTimes>(noteKey);
 // The difference is negative if the phone's clock was set back meanwhile. Then it counts as 0, because a
 // server's clock never goes back.
 if (notedBefore) clock.set(notedBefore.time + Math.max(Date.now() - notedBefore.device, 0));
-// A phone's own clock may be a day ahead, and would call a test over that has yet to begin.
+// Until it is set, the clock shows the phone's own time. If that is a day ahead, a test would be over before it begins.
 else clock.set(serverNow());

@@ -8,12 +8,12 @@ interface Progress {
   /** How many of the questions have an answer: "3/10". */
   attempted: string;
   /** Says whether the answers are saved, or that the right answers come later. */
-  note?: (() => string) | undefined;
+  note?: string | undefined;
 }
 export const progressLine = ({ time, attempted, note }: Progress) => html`<div class="progress">
   ${time ? html`<span><small>${time.label}</small><b role="timer">${time.text()}</b></span>` : ''}
   <span><small>Attempted</small><b>${attempted}</b></span>
-  ${note ? html`<small role="status">${note()}</small>` : ''}</div>`;
+  ${note ? html`<small role="status">${note}</small>` : ''}</div>`;
 
 /** The number of a question, as a button that opens the question. */
 export interface QuestionButton {

@@ -53,9 +53,10 @@ function load(change: Partial<typeof state> = {}) {
 }
 async function open(exam: GivenExam, mode: 'sit' | 'read') {
   const { openExam } = await import('./sitting.ts');
-  return openExam(exam, mode, () => {
+  const reloadList = () => {
     void load();
-  });
+  };
+  return openExam(exam, mode, reloadList);
 }
 const openResult = (exam: GivenExam) => (exam.results ? open(exam, 'read') : say('Result not Published'));
 
@@ -137,6 +138,7 @@ const list: Screen = {
       whenEmpty: { text: emptyText() },
     })}`,
   afterLeaving: () => {
+    // The home counts the exams that can be taken.
     void loadStats();
   },
 };

@@ -98,5 +98,5 @@ export function changeAnswer(
 
 export function progressView() {
   const { time, note } = paper.settings;
-  return progressLine({ time, note, attempted: attemptedText() });
+  return progressLine({ time, note: note?.(), attempted: attemptedText() });
 }

@@ -34,11 +34,11 @@ const progress = () => {
   // The clock of a chapter's test counts up, because such a test has no end.
   const clockLabel = countsUp(paper.test) ? 'Time' : 'Time left';
   const duration = !isOpen && countsUp(paper.test) ? ` in ${timeText(takenMs())}` : '';
-  const noteAfterTest = areAnswersWithheld() ? () => 'The right answers come later' : undefined;
+  const noteAfterTest = areAnswersWithheld() ? 'The right answers come later' : undefined;
   return html`${progressLine({
     attempted: `${count}/${total}${duration}`,
     time: isOpen ? { label: clockLabel, text: countdown.text } : undefined,
-    note: isOpen ? savedText : noteAfterTest,
+    note: isOpen ? savedText() : noteAfterTest,
   })}<progress aria-label="Answered" value=${count} max=${total}></progress>`;
 };
 
@@ -135,15 +135,15 @@ export function showDescription({ title, text }: GivenTest, times: unknown, star
   go(description);
 }
 
+const submitAction = { label: 'Submit', run: submit, staysInHeading: true };
 const paperScreen = (reloadList: () => void): Screen => ({
   title: () => paper.test.title,
   cssClass: 'test-paper',
   hidesMenu: true,
-  heading: () => html`<h1 tabindex="-1">${paper.test.title}</h1>
-    ${paper.isOpen ? html`<button class="word" @click=${submit}>Submit</button>` : ''}`,
   actions() {
-    if (!isQuiz()) return paper.isOpen ? [{ label: 'Save', run: saveNow }] : [];
+    if (!isQuiz()) return paper.isOpen ? [submitAction, { label: 'Save', run: saveNow }] : [];
     return [
+      ...(paper.isOpen ? [submitAction] : []),
       { label: 'Questions', icon: 'menu', run: showNavigator },
       { label: 'Previous', run: () => showQuestion(paper.current - 1) },
       { label: 'Next', run: () => showQuestion(paper.current + 1) },
