@@ -11,5 +11,5 @@ const table = textTable(communityCodes, {
   pageGone: 'This page is no longer there.',
   noDetails: 'Error Fetching Details',
 });
-/** `moduleTexts` are shown by the page itself. `messages` has the text for each error code of the server. */
+/** `moduleTexts` are shown by the page itself. `textsByCode` has the text for each error code of the server. */
 export const { texts: moduleTexts, byCode: textsByCode } = table;
