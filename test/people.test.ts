@@ -6,7 +6,7 @@ import { callsOf, expect, people, test } from './fixture.ts';
 test('the office admits a student, finds him by two letters of his name, and reads his full details', async ({
   phone,
 }) => {
-  const asha = await phone(people.asha);
+  const [asha, family] = await Promise.all([phone(people.asha), phone(people.meera)]);
   const home = await asha.go('Erp');
 
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Student' }).click();
@@ -25,6 +25,9 @@ test('the office admits a student, finds him by two letters of his name, and rea
   await home.getByRole('radio', { name: 'No' }).click();
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByRole('heading', { name: 'Ravi Kumar Das' })).toBeVisible();
+  // His family, whose app is open, finds him among its accounts.
+  await family.go('Switch');
+  await expect(family.page.getByRole('button', { name: /Ravi Kumar Das/i })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
   // The form for the next student is empty. Only the choice about the admission fee stays.
   await home.getByRole('button', { name: /7 - B.*3 students/s }).click();

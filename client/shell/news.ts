@@ -33,7 +33,10 @@ function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped
 
 /** Opens the account and the module of a notification that was tapped. */
 async function openNews({ account: id, word }: AlertTarget) {
-  const account = listedAccounts().find(account => account.id === id);
+  const findAccount = () => listedAccounts().find(account => account.id === id);
+  // The news can be about a second child, whom the office has admitted since the app was last open.
+  if (!findAccount()) await refreshAccounts({ silent: true });
+  const account = findAccount();
   const module = modules.find(({ push }) => push?.word === word);
   if (!account || !module) return;
   await openAccount(account);

@@ -5,7 +5,7 @@
 import type { OrgType } from '../../contract/records.ts';
 import { type Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
-import type { Caller } from './accounts.ts';
+import { accountsOf, type Caller } from './accounts.ts';
 import { waitForTurn } from './budget.ts';
 import { today } from './clock.ts';
 import { reapplyFile } from './institutes.ts';
@@ -24,6 +24,13 @@ export const tellMoved = ({ type }: Pick<Caller, 'type'>, accounts: readonly num
     type,
     accounts.map(account => ({ account })),
   );
+/**
+ * Tells the phones with this number that it has got an account: parents whose app is open see a second child as soon as
+ * the office has admitted it.
+ */
+export function tellPhonesOf(number: string) {
+  for (const { type, id } of accountsOf(number)) tellMoved({ type }, [Number(id)]);
+}
 /** To be called when a class or one of its sections was added, deleted or renamed. */
 export function announceClassChange({ type, organisation }: Caller, classId: number) {
   addMissingGroups(organisation);

@@ -10,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, today } from './clock.ts';
-import { activateSession, tellMoved } from './moves.ts';
+import { activateSession, tellMoved, tellPhonesOf } from './moves.ts';
 import { duplicate, fullName, fullNameSql, instituteNameOf, nameOfAccount } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
@@ -141,6 +141,7 @@ export function addAccount(
   const identity = { first, last, phone };
   const account = store.add('account', { person: keepPerson(identity), branch, role, since: now() });
   saveDetails(account, details);
+  tellPhonesOf(phone);
   return account;
 }
 
@@ -286,8 +287,10 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
 }
 /** Opens an ended account again, unless the branch has given the same person a new account meanwhile. */
 export function takeBack(caller: Caller, member: Member): Refusal | undefined {
-  if (hasNamesake(caller, member, identityOf(member))) return duplicate;
+  const identity = identityOf(member);
+  if (hasNamesake(caller, member, identity)) return duplicate;
   store.change('account', member.id, { active: 1 });
+  tellPhonesOf(identity.phone);
   return undefined;
 }
 
