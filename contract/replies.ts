@@ -114,7 +114,10 @@ export const rowFromTexts = <S extends string>(list: S, texts: readonly string[]
 /** The translation of a field, or of a whole reply, that was written with `as` or `valued`. */
 const typedTranslation = ({ fields, kind }: { fields?: object; kind?: string }) =>
   fields ? recordWithNames(fields) : translationOf(kind);
-/** The fields of a reply in a method table. A reply that was written with `as` as a whole has none. */
+/**
+ * The fields of a reply in a method table. A reply that was written with `as` as a whole has none, because `as` hides
+ * its properties from `Object.entries`.
+ */
 const fieldsOf = (shape: object) =>
   Object.entries(shape).map(([name, field]): Field => {
     if (typeof field !== 'string') return { name, wire: field.wire ?? name, translation: typedTranslation(field) };

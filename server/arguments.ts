@@ -42,13 +42,17 @@ export function readArguments({ method, context }: { method: Method; context: Co
 }
 
 /** Whether the caller belongs to the branch and the institute that a page sends along. */
-export const namesOwnBranch = ({ params }: Method, args: readonly unknown[], caller: Caller) =>
-  paramsOf(params).every(({ name, isFromAccount, isList }, index) => {
+export function namesOwnBranch({ params }: Method, args: readonly unknown[], caller: Caller) {
+  for (const [index, { name, isFromAccount, isList }] of paramsOf(params).entries()) {
     const id = args[index];
-    // For a branch, `callerFields` is ["branch", "head"]. Arguments that name no branch or institute have none.
-    const callerFields = isFromAccount && !isList && id ? branchParams[name] : undefined;
-    return !callerFields || callerFields.some(field => caller[field] === Number(id));
-  });
+    // For a branch, this is ["branch", "head"]. Arguments that name no branch or institute have none.
+    const callerFields = isFromAccount ? branchParams[name] : undefined;
+    // `ownDetails` has the branch in a list, which the server ignores.
+    if (!callerFields || !id || isList) continue;
+    if (!callerFields.some(field => caller[field] === Number(id))) return false;
+  }
+  return true;
+}
 
 /**
  * The academic session that the page has chosen, or the running one if the page hasn't chosen any. Undefined in an

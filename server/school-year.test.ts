@@ -134,7 +134,7 @@ test('students stay in last year’s class with its subjects and results until t
   const year = Number(next.starts.slice(0, 4)) + 1;
   const later = { name: 'Later', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
   const sessions = asha().service(sessionService);
-  const laterId = String((await sessions.addSession({ ...later, copy: running.id })).id);
+  const laterId = String((await sessions.addSession({ ...later, copiedId: running.id })).id);
   // Nobody switches the later session on. It begins on its first day because it has students.
   await promote('6 A', running.id, '7 A', laterId);
   const subjectsOf = async (who: ActingPerson) =>
@@ -188,9 +188,9 @@ test('a student who was admitted for the next year has a class from its first da
     starts: `${inYear}-01-01`,
     ends: `${inYear}-12-31`,
   });
-  const { id: first } = await sessions.addSession({ ...sessionOfYear(year, 'A'), copy: noCopy });
+  const { id: first } = await sessions.addSession({ ...sessionOfYear(year, 'A'), copiedId: noCopy });
   await ella().service(classService).addClass(newClass);
-  const { id: next } = await sessions.addSession({ ...sessionOfYear(year + 1, 'B'), copy: String(first) });
+  const { id: next } = await sessions.addSession({ ...sessionOfYear(year + 1, 'B'), copiedId: String(first) });
   const [place] = (await ella(String(next)).service(placeService).places({ counts: 'waiting' })).places;
   await admit(ella(String(next)), newStudent, place!);
   // The office can already write to the class.
@@ -484,7 +484,7 @@ test('until the students are promoted, whoever opens an attendance sheet reads w
   const uma = () => actAs('9000000023');
   const sessionFrom = (year: number, name: string) => ({ name, starts: `${year}-04-01`, ends: `${year + 1}-03-31` });
   const sessions = ella().service(sessionService);
-  const { id: sessionA } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: noCopy });
+  const { id: sessionA } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copiedId: noCopy });
   await ella().service(classService).addClass(newClass);
   const placeIn = async (session: number) =>
     (await ella(String(session)).service(placeService).places({ counts: 'waiting' })).places[0]!;
@@ -517,7 +517,7 @@ test('until the students are promoted, whoever opens an attendance sheet reads w
   await assert.rejects(staffSheet(), { message: /^The session A has ended. Please add the next one/ });
   await assert.rejects(readSheet(ines()), { message: 'The session A has ended. Ella Brook can add the next one.' });
   setClock(momentOf('2027-02-28', '12:00'));
-  const { id: sessionB } = await sessions.addSession({ ...sessionFrom(2027, 'B'), copy: String(sessionA) });
+  const { id: sessionB } = await sessions.addSession({ ...sessionFrom(2027, 'B'), copiedId: String(sessionA) });
   // The copied class has the same teacher. But teachers see the groups of a session only once it has begun.
   assert.deepEqual(
     [await groupsOf(ella()), await groupsOf(ines())],

@@ -1,7 +1,8 @@
 /**
  * The line under a list that adds a name to it. The device keeps a name that was not sent yet.
  *
- *   const line = createAddLine({ what: 'Topic', add: (name, writtenIn) => ask(server.addTopic({ name }, writtenIn)) });
+ *   const add = (name, writtenIn) => ask(server.addTopic({ name }, writtenIn));
+ *   const line = createAddLine({ rowKind: 'Topic', add });
  *   line.openDraft(chapter.id);   // then line.view() under the list
  */
 import './add-line.css';
@@ -14,7 +15,7 @@ import { icon } from './icons.ts';
 export const nameRule = text(1, 50);
 interface AddLine {
   /** "Topic" gives "Add Topic". */
-  what: string;
+  rowKind: string;
   rule?: Rule;
   /** Further fields beside the name, such as the level of a class. */
   extraFields?: readonly Field[];
@@ -25,8 +26,8 @@ interface AddLine {
   add(name: string, writtenIn: Written, extraValues: Record<string, string>): Promise<unknown>;
 }
 
-export function createAddLine({ what, rule = nameRule, extraFields = [], add }: AddLine) {
-  const label = `Add ${what}`;
+export function createAddLine({ rowKind, rule = nameRule, extraFields = [], add }: AddLine) {
+  const label = `Add ${rowKind}`;
   const form = createForm([{ name: 'name', label, placeholder: label, rule }, ...extraFields]);
   async function save(event: Event) {
     event.preventDefault();
@@ -41,7 +42,7 @@ export function createAddLine({ what, rule = nameRule, extraFields = [], add }: 
      * Called when the list is opened: shows the name that was not sent yet. `ownerId` is the id of the record to which the
      * list belongs.
      */
-    openDraft: (ownerId: string) => form.openDraft(`${what} of ${ownerId}`),
+    openDraft: (ownerId: string) => form.openDraft(`${rowKind} of ${ownerId}`),
     view: () => html`<form class="add-line" @submit=${save}>${form.fields()}
       <button class="tool" aria-label="Add">${icon('plus')}</button></form>`,
   };

@@ -77,7 +77,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   const addLine =
     add &&
     createAddLine({
-      what: rowKind,
+      rowKind,
       rule,
       extraFields,
       async add(name, writtenIn, extraValues) {

@@ -21,10 +21,10 @@ const frames = ['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'] as c
 type Frame = (typeof frames)[number];
 /** The cover of the menu and the subjects. The name of a worksheet's cover also has a colour: "tandrel-#60c4d8". */
 const menuCover = 'tandrel';
-/** What the shell remembers of the page that it shows. */
-const host = {
-  /** The page that was opened last, also while it is still loading. */
-  open: '' as Frame | '',
+/** What the shell remembers of the worksheets' page that was opened last. */
+const opened = {
+  /** The frame of this page, also while the page is still loading. */
+  frame: '' as Frame | '',
   /** Whether the page was opened from the chat, and leads back there. */
   isFromChat: false,
   /** The cover of the worksheet that was opened last. */
@@ -43,7 +43,7 @@ const pageLoadMs = 10_000;
 let loadCount = 0;
 async function load(frame: Frame, address: string, cover: string) {
   const thisLoad = ++loadCount;
-  host.open = frame;
+  opened.frame = frame;
   switchCover(cover);
   menu.showPage(frame, address);
   awaitedAddress = address;
@@ -61,12 +61,12 @@ async function load(frame: Frame, address: string, cover: string) {
 export function stopLoading() {
   if (!awaitedAddress) return false;
   // `showSubject` leads back to the chat when the page was opened from there.
-  if (host.isFromChat || host.open === 'WsWorkbook' || host.open === 'WsCompletion') showSubject();
-  else if (host.open === 'WsSubject') showLevel();
+  if (opened.isFromChat || opened.frame === 'WsWorkbook' || opened.frame === 'WsCompletion') showSubject();
+  else if (opened.frame === 'WsSubject') showLevel();
   else closeWorkSheet();
   return true;
 }
-/** Shows a page that is ready. It fills the window, so the menu is hidden. */
+/** Shows a page that is ready. It fills the window, so the menu and the button that shows the menu are hidden. */
 function reveal(frame: Frame) {
   awaitedAddress = '';
   menu.state.active = frame;
@@ -75,13 +75,16 @@ function reveal(frame: Frame) {
   menu.hideMenuIcn();
   focusPage();
 }
-/** Moves the keyboard's focus to the page on view. Otherwise the page before it would still get the keys. */
+/**
+ * Tells the page on view that people see it now, and gives it the keyboard's focus. Otherwise the page before it would
+ * still get the keys.
+ */
 function focusPage() {
   menu.focusPage();
   void drawn().then(() => menu.pageOf(menu.state.active)?.focus());
 }
 // Separately installed pages have sizes in pixels, which they work out again when this window changes.
-window.addEventListener('resize', () => menu.pageOf(host.open)?.resizeUpload?.());
+window.addEventListener('resize', () => menu.pageOf(opened.frame)?.resizeUpload?.());
 const blankPages = (...names: Frame[]) => {
   for (const name of names) menu.blankPage(name);
 };
@@ -105,14 +108,16 @@ export async function openWorksheets(accounts: readonly Account[]) {
   }
   // The person may have opened an account or left this screen while the server was asked.
   if (openingBefore !== currentOpening() || view.screen !== 'accounts' || view.isLoggingOut) return undefined;
+  // Until the next Log Out, the server isn't asked again.
   storage.writeText(keys.hasWorksheets, 'Y');
   const address = `${worksheetsRoot()}level${withoutCache()}`;
-  Object.assign(host, { open: 'WorksheetMenu', isFromChat: false });
+  Object.assign(opened, { frame: 'WorksheetMenu', isFromChat: false });
   // The sign-in below can take a while. A person who goes back meanwhile empties this variable, and no page is loaded.
   awaitedAddress = address;
   switchCover(menuCover);
   menu.prepareFrames();
   menu.blankFrames();
+  // The worksheets upload files in the name of a student of a school.
   const schoolStudent = students.find(({ type }) => type === orgTypes.school);
   await signInForUploads(schoolStudent);
   if (awaitedAddress === address) void load('WorksheetMenu', address, menuCover);
@@ -125,17 +130,17 @@ function loadSubject(url: string) {
 /** A subject's page calls this when it is ready, and a worksheet calls it to go back to its subject or to the chat. */
 function showSubject() {
   stopAudio();
-  if (host.orientation === 'l') void menu.switchMode('p');
-  host.orientation = 'p';
+  if (opened.orientation === 'l') void menu.switchMode('p');
+  opened.orientation = 'p';
   blankPages('WsWorkbook', 'WsCompletion');
   // Takes the cover away. The status bar becomes grey for the subject, and keeps its colour for the chat.
-  switchCover(host.isFromChat ? 'none' : '#dcdcdc');
-  if (!host.isFromChat) {
-    host.open = 'WsSubject';
+  switchCover(opened.isFromChat ? 'none' : '#dcdcdc');
+  if (!opened.isFromChat) {
+    opened.frame = 'WsSubject';
     return reveal('WsSubject');
   }
   // Back to the chat.
-  Object.assign(host, { open: '', isFromChat: false });
+  Object.assign(opened, { frame: '', isFromChat: false });
   awaitedAddress = '';
   menu.state.active = 'Chat';
   menu.showMenu();
@@ -148,7 +153,7 @@ function showSubject() {
  */
 function showLevel(outer?: unknown) {
   if (outer) menu.pageOf('WorksheetMenu')?.showOuterLvl?.();
-  host.open = 'WorksheetMenu';
+  opened.frame = 'WorksheetMenu';
   blankPages('WsSubject', 'WsWorkbook', 'WsCompletion');
   switchCover('none');
   reveal('WorksheetMenu');
@@ -158,11 +163,11 @@ function loadWorkSheet(url: string, colour: string, orientation?: string, return
   stopAudio();
   const address = `${url}&rndNum=${Math.floor(Math.random() * 100)}`;
   storage.writeText(keys.worksheet, address);
-  Object.assign(host, { cover: `${menuCover}-${colour}`, orientation });
+  Object.assign(opened, { cover: `${menuCover}-${colour}`, orientation });
   if (orientation === 'l') void menu.switchMode('l');
-  if (returnsToChat) host.isFromChat = true;
+  if (returnsToChat) opened.isFromChat = true;
   blankPages('WsCompletion');
-  void load('WsWorkbook', address, host.cover);
+  void load('WsWorkbook', address, opened.cover);
 }
 function showWorkSheet() {
   blankPages('WsCompletion');
@@ -173,17 +178,18 @@ function showWorkSheet() {
 const lateEndMs = 4000;
 function reloadWorkSheet() {
   stopAudio();
-  host.restarts++;
-  setTimeout(() => host.restarts--, lateEndMs);
+  opened.restarts++;
+  setTimeout(() => opened.restarts--, lateEndMs);
   blankPages('WsCompletion');
-  void load('WsWorkbook', storage.readText(keys.worksheet) ?? 'about:blank', host.cover);
+  void load('WsWorkbook', storage.readText(keys.worksheet) ?? 'about:blank', opened.cover);
 }
 /** Whether a reported end belongs to a round that the child has already left or restarted. */
-const isEndOfOldRound = () => host.restarts > 0 || host.open === 'WsSubject';
+const isEndOfOldRound = () => opened.restarts > 0 || opened.frame === 'WsSubject';
 function loadCompletion(query: string) {
   stopAudio();
   if (isEndOfOldRound()) return;
-  void load('WsCompletion', `${worksheetsRoot()}worksheet/ac/common/completion${query}${withoutCache()}`, host.cover);
+  // `query` begins with a "?" already. The page reads the second "?" as an "&".
+  void load('WsCompletion', `${worksheetsRoot()}worksheet/ac/common/completion${query}${withoutCache()}`, opened.cover);
 }
 function showCompletion() {
   // The child has left or restarted the worksheet while the page with the stars was loading. The worksheet begins anew.
@@ -197,7 +203,7 @@ function showCompletion() {
 function closeWorkSheet() {
   stopAudio();
   awaitedAddress = '';
-  Object.assign(host, { open: '', isFromChat: false });
+  Object.assign(opened, { frame: '', isFromChat: false });
   menu.state.active = '';
   menu.state.moduleBefore = '';
   view.inModules = false;
@@ -210,7 +216,7 @@ function closeWorkSheet() {
 const queueOf = (frame: Frame) => menu.pageOf(frame)?.callQueue;
 /** Tells the menu's pages that a worksheet was done, so that they can mark it. The chat counts homework by itself. */
 function updWorksheetCompletion(worksheetCode: unknown) {
-  if (host.isFromChat) return;
+  if (opened.isFromChat) return;
   for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
     queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [worksheetCode] });
 }
@@ -231,7 +237,7 @@ export const worksheetServices = {
   closeWorkSheet,
   updWorksheetCompletion,
   routeWsCallback,
-  getOrientation: () => host.orientation,
+  getOrientation: () => opened.orientation,
   resetWsFocus: () => menu.focusPage(),
   ...soundServices,
 };

@@ -31,7 +31,7 @@ export const enquiryService = service('dwrCoachingOVService', {
   enquiries: reads('getEnq', 'enquiries', '$bid classId $otype', {
     enquiries: `schRes: id name phone address state:open-O|closed-C level:${levelKind} reminder source:${sourceKind} other?`,
   }),
-  remarks: reads('getEnqRmk', 'enquiries', 'enquiry:enquiry $otype', { remarks: 'schRes: text day' }),
+  remarks: reads('getEnqRmk', 'enquiries', 'enquiry:enquiry $otype', { remarks: 'schRes: text time' }),
   /** Closes the enquiry, or saves its details. `changed` has the names of the changed fields. */
   changeEnquiry: sets(
     'updEnq',

@@ -11,8 +11,8 @@ export const sessionService = service('dwrCoachingOVService', {
   sessions: reads('getSesLst', 'sessions', '$hbid $role $otype', {
     sessions: 'schRes: id name starts ends active:P/W shown:all-YY|staff-YN|students-NY|nobody-NN',
   }),
-  /** `copy` is the id of the session whose classes, sections and subjects the new one takes over, or `noCopy`. */
-  addSession: adds('addSession', 'sessions', 'name:words50 starts ends copy $hbid $otype', {
+  /** `copiedId` is the id of the session whose classes, sections and subjects the new one takes over, or `noCopy`. */
+  addSession: adds('addSession', 'sessions', 'name:words50 starts ends copiedId $hbid $otype', {
     id: as<number>('lastInsertId'),
   }),
   /** `changed` lists the changed fields, so that two people who edit a session don't undo each other's changes. */

@@ -59,6 +59,9 @@ const hasProved = (number: string, { device }: Asker) =>
 export const sourceOf = (number: string, asker: Asker) =>
   hasProved(number, asker) ? `device ${fingerprint(asker.device)}` : asker.address;
 
+/** Whether the source is an IP address, because the device has not proved the number. */
+const isStranger = (source: string) => !source.startsWith('device ');
+
 const countAttempts = (what: Attempt, within: number, conditionSql: string, ...values: string[]) =>
   store.one<{ attempts: number }>(
     `select count(*) attempts from attempt where what = ? and time > ? and ${conditionSql}`,
@@ -78,10 +81,9 @@ export function inTurn<T>(number: string, attempt: () => T) {
 }
 
 /** Whether so many wrong one-time passwords were tried that somebody seems to be guessing. */
-export function isSomebodyGuessing(number: string, asker: Asker, source: string) {
+export function isSomebodyGuessing(number: string, source: string) {
   if (countAttempts('wrong', dayLength, isFromSourceSql, number, source) >= mostWrong.bySource) return true;
-  const isStranger = source === asker.address;
-  if (!isStranger) return false;
+  if (!isStranger(source)) return false;
   const wrongFromAddress = countAttempts('wrong', dayLength, 'source = ?', source);
   return (
     wrongFromAddress >= mostWrong.fromAddress ||
@@ -90,15 +92,14 @@ export function isSomebodyGuessing(number: string, asker: Asker, source: string)
 }
 
 /** Whether the device that asks gets a one-time password of four digits, which works on this device alone. */
-export function mayGetDevicePassword(number: string, asker: Asker, source: string) {
-  if (isSomebodyGuessing(number, asker, source)) return false;
-  const isStranger = source === asker.address;
-  const limits = isStranger ? mostSent.strangers : mostSent.provedDevice;
+export function mayGetDevicePassword(number: string, source: string) {
+  if (isSomebodyGuessing(number, source)) return false;
+  const limits = isStranger(source) ? mostSent.strangers : mostSent.provedDevice;
   const countSent = (within: number) =>
-    isStranger
+    isStranger(source)
       ? countAttempts('sent', within, isFromStrangersSql, number)
       : countAttempts('sent', within, isFromSourceSql, number, source);
-  const isBusyAddress = isStranger && countAttempts('sent', hour, 'source = ?', source) >= mostSent.fromAddress;
+  const isBusyAddress = isStranger(source) && countAttempts('sent', hour, 'source = ?', source) >= mostSent.fromAddress;
   const mostInDay = isBusyAddress ? 1 : limits.day;
   return countSent(dayLength) < mostInDay && countSent(hour) < limits.hour;
 }
@@ -130,9 +131,8 @@ export const isFlooded = () =>
  */
 export function triesLeft(number: string, asker: Asker) {
   const source = sourceOf(number, asker);
-  const isStranger = source === asker.address;
   const isBusyAddress =
-    isStranger && countAttempts('password', dayLength, 'source = ?', source) >= mostWrong.fromAddress;
+    isStranger(source) && countAttempts('password', dayLength, 'source = ?', source) >= mostWrong.fromAddress;
   const allowedTries = isBusyAddress ? triesFromBusyAddress : mostWrong.bySource;
   return allowedTries - countAttempts('password', dayLength, isFromSourceSql, number, source);
 }

@@ -104,7 +104,7 @@ export async function sendOtpBy(destination: Destination, number: string, asker:
   const time = now();
   // A password is counted before it is sent. Otherwise several requests at the same time could exceed the limit.
   const shared = inTurn(number, () => {
-    if (!mayGetDevicePassword(number, asker, source)) return findOrAddSharedPassword(number, destination, more);
+    if (!mayGetDevicePassword(number, source)) return findOrAddSharedPassword(number, destination, more);
     noteAttempt('sent', number, source, time);
     return undefined;
   });
@@ -171,7 +171,7 @@ const saveOtp = (number: string, device: string, hash: string, sent: number) =>
 /** Counts a try of a device password. Returns the stored hash to compare with, or why no password can be tried. */
 function tryDevicePassword(number: string, asker: Asker, source: string) {
   // When somebody seems to be guessing, each password can be tried only once.
-  const allowedTries = isSomebodyGuessing(number, asker, source) ? 1 : devicePassword.tries;
+  const allowedTries = isSomebodyGuessing(number, source) ? 1 : devicePassword.tries;
   const device = fingerprint(asker.device);
   const password = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,

@@ -88,6 +88,7 @@ export function pagesOf(caller: Caller): PageRow[] {
     audience: String(row.branch === null ? row.organisation : 0),
     active: !!row.active,
     owner: String(row.branch ?? row.organisation),
+    // "S@Y" for a main page of a school, "S@N" for its other pages.
     ownerType: ownerTypeText(caller.type, !!row.main),
   }));
 }
@@ -129,9 +130,9 @@ export const addPage = (caller: Caller, { reach, name, text, replies }: PageFiel
   });
 /** Adds the main page of the whole institute, or renames it: it always has the institute's name. */
 export function keepInstitutePage(organisation: number, name: string) {
-  const page = { organisation, kind: letterOf(pageKind, 'institute'), main: 1 };
-  if (store.change('community_page', page, { name })) return;
-  store.addWithoutId('community_page', { ...page, name, created: now() });
+  const mainPage = { organisation, kind: letterOf(pageKind, 'institute'), main: 1 };
+  const isRenamed = store.change('community_page', mainPage, { name }) > 0;
+  if (!isRenamed) store.addWithoutId('community_page', { ...mainPage, name, created: now() });
 }
 /** Adds the main page of a new branch. Where branch and institute have one name, the branch's page is "Main Branch". */
 export function addBranchPage(branch: number) {

@@ -188,7 +188,7 @@ term exams:
   const office = actAs('8000000091');
   const year = today().slice(0, 4);
   const span = { name: year, starts: `${year}-01-01`, ends: `${year}-12-31` };
-  await office.service(sessionService).addSession({ ...span, copy: noCopy });
+  await office.service(sessionService).addSession({ ...span, copiedId: noCopy });
   const classes = office.service(classService);
   const { id } = await classes.addClass({ name: '1', level: 1 });
   const { id: second } = await classes.addClass({ name: '2', level: 2 });
@@ -223,7 +223,7 @@ term exams:
   const { id: session } = store.one<{ id: number }>('select academic_session id from class where id = ?', id)!;
   await office
     .service(sessionService)
-    .addSession({ name: nextYear, starts: `${nextYear}-01-01`, ends: `${nextYear}-12-31`, copy: String(session) });
+    .addSession({ name: nextYear, starts: `${nextYear}-01-01`, ends: `${nextYear}-12-31`, copiedId: String(session) });
   const nextClass = store.one<{ id: number }>("select max(id) id from class where name = 'I'")!.id;
   assert.notEqual(nextClass, id);
   assert.equal(given(nextClass).graded.length, 1);
@@ -279,7 +279,7 @@ test('the file of a new school adds its administrator, and prices and exams as s
   const classes = rita.service(classService);
   const year = today().slice(0, 4);
   const span = { name: year, starts: `${year}-01-01`, ends: `${year}-12-31` };
-  await rita.service(sessionService).addSession({ ...span, copy: noCopy });
+  await rita.service(sessionService).addSession({ ...span, copiedId: noCopy });
   const { id } = await classes.addClass({ name: '1', level: 1 });
   const price = store.one<{ amount: number }>('select amount from class_fee where class = ?', id);
   assert.equal(price!.amount, 250_050);

@@ -54,12 +54,9 @@ const sqlValues = ({ branch }: Caller, { type, from, to }: TypeAndDays) => ({
 export const isForBatchesSql = 'exists (select 1 from batch_money where receipt = r.id)';
 /** Whether a bank has taken the money of a receipt. `receipt` is the table's alias in the statement. */
 export const isPaidOnlineSql = (receipt: string) => `exists (select 1 from payment where receipt = ${receipt}.id)`;
-/**
- * Two kinds of bookings are not `fixed`: those without a receipt, and those of a coaching institute for money that no
- * bank has taken.
- */
-const bookingsSql = `select l.*, l.receipt is not null and not exists (
-    select 1 from receipt r where r.id = l.receipt and ${isForBatchesSql} and not ${isPaidOnlineSql('r')}
+/** A booking is `fixed` if its receipt is for a fee of a school, or for money that a bank has taken. */
+const bookingsSql = `select l.*, exists (
+    select 1 from receipt r where r.id = l.receipt and (not ${isForBatchesSql} or ${isPaidOnlineSql('r')})
   ) fixed from ledger l`;
 
 /** Whether a booking brought money in. A voucher pays a fee and is listed, but brings none. */
@@ -75,7 +72,8 @@ export const ledgerSums = (caller: Caller, query: TypeAndDays) =>
 /** One page of the bookings that a query asks for. With `anyMode`, bookings of all modes are listed. */
 export const ledgerPage = (caller: Caller, query: LedgerQuery & PageRequest) =>
   pageOf<Booking>(
-    `${bookingsSql} where ${isQueriedSql} and l.cancelled = :cancelled and :mode in ('${anyMode}', l.mode)`,
+    `${bookingsSql} where ${isQueriedSql} and l.cancelled = :cancelled
+      and (:mode = '${anyMode}' or l.mode = :mode)`,
     { ...sqlValues(caller, query), cancelled: Number(query.status === 'cancelled'), mode: query.mode },
     // Ordered by the day of the money, not by the time of booking.
     { table: 'ledger l', orderBy: 'l.day, l.id' },
@@ -112,4 +110,4 @@ export const book = (
  */
 export const deleteBookings = ({ branch }: Caller, range = { from: '', to: noLastDay }) =>
   store.run('delete from ledger where branch = ? and day between ? and ?', branch, range.from, range.to);
-export const cancelBooking = ({ id }: Booking) => store.run('update ledger set cancelled = 1 where id = ?', id);
+export const cancelBooking = ({ id }: Booking) => store.change('ledger', id, { cancelled: 1 });

@@ -150,7 +150,9 @@ serve(chatService, {
         primary: isPrimary(group) || null,
         erased: cards.get(group.id)?.erased ?? 0,
       })),
+      // Null for all others, because false would travel as an empty text.
       isAdmin: caller.admin || null,
+      // This is only about the right itself. The app knows that administrators may use these tools in any case.
       usesAdminTools: tokensOf(caller.access).includes(tokenOf('chat')),
       callsStudents: mayCallStudents(caller),
     };
@@ -228,9 +230,9 @@ serve(chatService, {
     for (const group of groups) {
       const ids = messages.filter(message => message.group === group.id).map(({ id }) => id);
       eraseMessages(group, ids);
+      // In the list of groups, the card of this group may still show a deleted message.
+      notifyGroup(group, caller, null);
     }
-    // In the list of groups, the cards of these groups may still show a deleted message.
-    for (const group of groups) notifyGroup(group, caller, null);
     return {};
   },
 

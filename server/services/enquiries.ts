@@ -13,7 +13,10 @@ import { serve } from '../remoting.ts';
 
 const closedMeanwhile = refuse('This enquiry has been closed meanwhile.');
 
-/** Undefined if one of the fields is not valid. */
+/**
+ * Undefined if one of the fields is not valid. The second phone number is called `alternate` in the table and in
+ * `changed`, but `other` everywhere else.
+ */
 function readDetails(sent: { name: string; phones: string; address: string; reminder: string }) {
   const { phone, other: alternate } = splitPhones(sent);
   const name = sent.name.trim();
@@ -47,10 +50,10 @@ serve(enquiryService, {
     })),
   }),
   remarks: (_, { enquiry }) => ({
-    remarks: remarksOn(enquiry).map(({ text, time }) => ({ text, day: wireTime(time) })),
+    remarks: remarksOn(enquiry).map(({ text, time }) => ({ text, time: wireTime(time) })),
   }),
-  changeEnquiry(_, { enquiry, change: action, changed: changedFields, ...sent }) {
-    if (action === 'close') {
+  changeEnquiry(_, { enquiry, change, changed: changedFields, ...sent }) {
+    if (change === 'close') {
       closeEnquiry(enquiry);
       return {};
     }

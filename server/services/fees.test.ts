@@ -167,7 +167,7 @@ test('dues of the previous academic session are listed in the next one with thei
   const before = await dues();
   const sessions = office().service(sessionService);
   const nextYear = Number((await sessions.sessions()).sessions[0]!.starts.slice(0, 4)) + 1;
-  const nextSession = { name: 'Next', starts: `${nextYear}-04-01`, ends: `${nextYear + 1}-03-31`, copy: noCopy };
+  const nextSession = { name: 'Next', starts: `${nextYear}-04-01`, ends: `${nextYear + 1}-03-31`, copiedId: noCopy };
   const { id } = await sessions.addSession(nextSession);
   const [promoted] = before;
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;

@@ -49,6 +49,7 @@ serve(paymentService, {
       // The payment page reads `key`, and the calls of this service send `id`.
       key,
       id: key,
+      // Travels on to the payment page. The demo's page makes no use of it.
       hash: opaque('sum', `${payment.id} ${total}`),
       merchant,
       subject: subjectOf(payment),

@@ -26,7 +26,7 @@ const refusePromoted = (place: string) =>
 serve(sessionService, {
   sessions: caller => ({ sessions: listedSessions(caller) }),
 
-  addSession(caller, { name, starts, ends, copy: copiedId }) {
+  addSession(caller, { name, starts, ends, copiedId }) {
     const copiesClasses = copiedId !== '' && copiedId !== noCopy;
     const copiedSession = copiesClasses ? sessionOf(caller, copiedId) : undefined;
     if (copiesClasses && !copiedSession) return notAllowed;

@@ -47,7 +47,7 @@ test('a new school adds its first session with classes, and copies them into the
     ...refused(commonCodes.withReason),
     message: 'Add a session first',
   });
-  const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy };
+  const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copiedId: noCopy };
   await sessions.addSession(first);
   const { id: firstClass } = await classes.addClass(classOne);
   await classes.addSection({ name: 'A', schoolClass: firstClass });
@@ -64,8 +64,12 @@ test('a new school adds its first session with classes, and copies them into the
     [{ name: 'first' }, activityCodes.duplicate],
     [{ ends: 'soon' }, commonCodes.notValid],
   ] as const)
-    await assert.rejects(sessions.addSession({ ...next, copy: id, ...change }), refused(code), JSON.stringify(change));
-  const { id: session } = await sessions.addSession({ ...next, copy: id });
+    await assert.rejects(
+      sessions.addSession({ ...next, copiedId: id, ...change }),
+      refused(code),
+      JSON.stringify(change),
+    );
+  const { id: session } = await sessions.addSession({ ...next, copiedId: id });
   const inNextSession = actInSession(demoPhones.ella, String(session));
   const [copied] = (await inNextSession.service(classService).classes({ list: 'names' })).classes;
   assert.equal(copied?.name, 'One');
@@ -101,7 +105,7 @@ test('a new school can charge a fee to its first student', async () => {
   const ella = actAs(demoPhones.ella);
   await ella
     .service(sessionService)
-    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy });
+    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copiedId: noCopy });
   const { id } = await ella.service(classService).addClass(classOne);
   const { key: student } = await ella.service(peopleService).admitStudent({
     first: 'Asim',
@@ -153,7 +157,7 @@ test('a head branch without sections of its own counts as an office as soon as a
   assert.equal(await isOffice(), true);
   await ella
     .service(sessionService)
-    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy });
+    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copiedId: noCopy });
   const { id } = await ella.service(classService).addClass(classOne);
   await ella.service(classService).addSection({ name: 'A', schoolClass: id });
   assert.equal(await isOffice(), false);

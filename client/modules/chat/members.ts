@@ -9,7 +9,7 @@ import { avatar } from '../../kit/avatar.ts';
 import { portraitAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
 import { go } from '../../kit/screens.ts';
-import { openPost } from './post.ts';
+import { composeMessage } from './post.ts';
 import { chat, rights, thread } from './state.ts';
 
 export async function openMembers() {
@@ -28,6 +28,7 @@ const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : l
 
 function memberRow(member: ChatMember) {
   const name = nameOf(member);
+  const writeTo = () => composeMessage({ id: member.account, name, title: `Msg to ${name}` });
   const mayCall = member.phone && (!isStudentMember(member) || rights.callsStudents);
   const isSelf = member.account === account.member;
   // The lists of a coaching institute show no photos.
@@ -38,8 +39,7 @@ function memberRow(member: ChatMember) {
       ${
         isSelf
           ? ''
-          : html`<button class="tool" aria-label="Message to ${name}"
-              @click=${() => openPost({ id: member.account, name, title: `Msg to ${name}` })}>${icon('chat')}</button>`
+          : html`<button class="tool" aria-label="Message to ${name}" @click=${writeTo}>${icon('chat')}</button>`
       }
       ${mayCall ? html`<a class="tool" href="tel:${member.phone}" aria-label="Call ${name}">${icon('phone')}</a>` : ''}
     </li>`;

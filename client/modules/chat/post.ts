@@ -62,7 +62,7 @@ async function sendComposed(screen: Screen, group: Group, composer: Composer, te
 }
 
 /** Opens the screen for a message to one member, or to the whole group of the open thread. */
-export function openPost(to?: Addressee) {
+export function composeMessage(to?: Addressee) {
   const { group } = thread;
   if (!group) return;
   const composer = messageComposer(group, to?.id);

@@ -17,7 +17,7 @@ import { showCopied } from './message-text.ts';
 import { askForNews, renewGroups } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
 import { removeFromOutbox, send, sendAgain } from './outbox.ts';
-import { openPost } from './post.ts';
+import { composeMessage } from './post.ts';
 import { erasesWholeThreads, source } from './school-or-coaching.ts';
 import { isNearTop, scrollToEnd, threadElement } from './scroll.ts';
 import { cardText, chat, type Group, markThreadSeen, mergeMessages, showOnCard, state, thread } from './state.ts';
@@ -102,7 +102,7 @@ function sendText() {
 }
 
 const bubbleActions: BubbleActions = {
-  reply: ({ senderId, sender }) => openPost({ id: senderId, name: sender, title: `Reply to ${sender}` }),
+  reply: ({ senderId, sender }) => composeMessage({ id: senderId, name: sender, title: `Reply to ${sender}` }),
   async sendAgain(entry) {
     await sendAgain(entry);
     void scrollToEnd();
@@ -212,7 +212,8 @@ export const threadScreen: Screen = {
       ${
         isStudent
           ? ''
-          : html`<button type="button" class="tool" aria-label="Attach Files" @click=${() => openPost()}>${icon('attach')}</button>`
+          : html`<button type="button" class="tool" aria-label="Attach Files"
+              @click=${() => composeMessage()}>${icon('attach')}</button>`
       }
       <textarea rows="1" aria-label="Message" placeholder="Message" .value=${live(readDraft(draftName()))}
         @input=${(event: Event) => writeDraft(draftName(), typed(event))} @keydown=${onKey}></textarea>

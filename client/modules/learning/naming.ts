@@ -1,7 +1,7 @@
 /**
  * Adds, renames and deletes the rows of a list of subjects, chapters or topics.
  *
- *   const names = createNaming<Topic>({ what: 'Topic', add, rename, remove, showAll });
+ *   const names = createNaming<Topic>({ rowKind: 'Topic', add, rename, remove, showAll });
  *   names.restoreTypedName(chapter.id)  // shows a name that was typed for this list before, but not added
  *   names.menuButton(topic)             // the button in a row that opens its menu
  *   names.addLine()                     // the field below the list that adds a name
@@ -14,7 +14,7 @@ import type { Written } from '../../remote/client.ts';
 
 interface Naming<Row> {
   /** What a row is called in titles and labels, "Topic". */
-  what: string;
+  rowKind: string;
   /** `add`, `rename` and `remove` return undefined when the server refused. The typed name then stays in its field. */
   add(name: string, writtenIn: Written): Promise<unknown>;
   rename(row: Row, name: string): Promise<unknown>;
@@ -25,20 +25,27 @@ interface Naming<Row> {
   more?(row: Row): readonly MenuItem[];
 }
 
-export function createNaming<Row extends { name: string }>({ what, add, rename, remove, showAll, more }: Naming<Row>) {
+export function createNaming<Row extends { name: string }>({
+  rowKind,
+  add,
+  rename,
+  remove,
+  showAll,
+  more,
+}: Naming<Row>) {
   const line = createAddLine({
-    what,
+    rowKind,
     async add(name, writtenIn) {
       const added = await add(name, writtenIn);
       if (added) showAll();
       return added;
     },
   });
-  const form = createForm([{ name: 'name', label: `${what} Name`, rule: nameRule }]);
+  const form = createForm([{ name: 'name', label: `${rowKind} Name`, rule: nameRule }]);
   const edit = (row: Row) => {
     form.reset();
     form.fill({ name: row.name });
-    go(formScreen({ title: `Edit ${what}`, form, closesAfterSave: true, save: ({ name }) => rename(row, name) }));
+    go(formScreen({ title: `Edit ${rowKind}`, form, closesAfterSave: true, save: ({ name }) => rename(row, name) }));
     void form.focus();
   };
   return {

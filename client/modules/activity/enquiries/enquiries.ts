@@ -78,7 +78,7 @@ async function showEnquiriesAbout({ id }: Class) {
 /** The remarks on an enquiry, with a field to add one. `recipient` is the person to whom "Send SMS" writes. */
 function createRemarks(
   { id }: Enquiry,
-  storedRemarks: readonly { text: string; day: string }[],
+  storedRemarks: readonly { text: string; time: string }[],
   recipient: () => Pick<Enquiry, 'name' | 'phone'>,
 ) {
   const state = store({ remarks: storedRemarks });
@@ -100,13 +100,13 @@ function createRemarks(
     const onErrorCode = { [commonCodes.withReason]: showSaved };
     if (!(await ask(call, { successText: 'Remark Added Successfully', onErrorCode }))) return;
     form.reset({ text });
-    // A remark without a day is shown with "Now".
-    state.remarks = [...state.remarks, { text, day: '' }];
+    // A remark without a time is shown with "Now".
+    state.remarks = [...state.remarks, { text, time: '' }];
   }
   const view = () => html`<section class="form remarks"><header><h2>Remarks</h2>
       <button class="quiet" @click=${() => writeSms(`enquiry ${id}`, [recipient()])}>Send SMS</button></header>
       <ul aria-label="Remarks">${state.remarks.map(
-        ({ text, day }) => html`<li><time>${dateText(day, 'dd Mmm yyyy') || 'Now'}</time> ${text}</li>`,
+        ({ text, time }) => html`<li><time>${dateText(time, 'dd Mmm yyyy') || 'Now'}</time> ${text}</li>`,
       )}</ul>
       <div class="add">${form.fields()}
         <button class="tool" aria-label="Send remark" @click=${add}>${icon('send')}</button></div>

@@ -41,6 +41,7 @@ interface FormWithDay {
  */
 export function renewDay(form: FormWithDay) {
   const isChosen = form.changed().split(',').includes('day');
+  // After a booking, the ledger's form stays open without a date.
   if (form.values.day && !isChosen) form.fill({ day: schoolDay() });
 }
 

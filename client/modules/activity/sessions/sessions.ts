@@ -68,7 +68,7 @@ function editSession(session?: Session) {
           return ask(call, { successText: texts.updated });
         };
         const add = () => {
-          const call = server.addSession({ name, starts, ends, copy }, form);
+          const call = server.addSession({ name, starts, ends, copiedId: copy }, form);
           // The dates may overlap with a session that a colleague has just added, so the list is loaded again.
           return ask(call, { successText: texts.added, onFailure: sessions.refresh });
         };

@@ -99,7 +99,7 @@ function createChaptersView(
   const publish = ({ key }: Chapter, published: boolean) =>
     content.save(courses.publishChapter({ published, chapter: key }), { successText: texts.updated });
   const names = createNaming<Chapter>({
-    what: 'Chapter',
+    rowKind: 'Chapter',
     add: (name, writtenIn) => content.save(courses.addChapter({ name, subject: subject.key }, writtenIn)),
     rename: ({ key }, name) => content.save(courses.renameChapter({ name, chapter: key })),
     remove: ({ key }) => content.save(courses.deleteChapter({ chapter: key })),

@@ -29,7 +29,7 @@ async function add(name: string, writtenIn: Written) {
   return added;
 }
 const names = createNaming<Subject>({
-  what: 'Subject',
+  rowKind: 'Subject',
   add,
   rename: ({ key }, name) => subjects.save(courses.renameSubject({ name, subject: key })),
   remove: ({ key }) => subjects.save(courses.deleteSubject({ subject: key })),

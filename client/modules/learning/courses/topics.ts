@@ -12,7 +12,7 @@ import { courses } from './server.ts';
 
 const state = store({ search: '' });
 const names = createNaming<Topic>({
-  what: 'Topic',
+  rowKind: 'Topic',
   add: (name, writtenIn) => lessonContent.save(courses.addTopic({ name, chapter: keyOfOpenLesson() }, writtenIn)),
   rename: ({ key }, name) => lessonContent.save(courses.renameTopic({ name, topic: key })),
   remove: ({ key }) => lessonContent.save(courses.deleteTopic({ topic: key })),

@@ -1,6 +1,6 @@
 /**
- * The form for a question of an exam. After a save it stays open for the next question. Its draft is kept on the phone,
- * because teachers write a paper bit by bit.
+ * The form for a question of an exam. After a save it stays open for the next question. A new question that isn't saved
+ * yet stays on the phone when the teacher leaves the form, because papers are written bit by bit.
  */
 import { html } from 'lit-html';
 import {
@@ -222,6 +222,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
           },
           form,
         );
+        // If only the reply was lost, the paper now has the question.
         if (!(await ask(call, { successText: texts.created, onFailure: reload }))) return false;
         composer.reset();
         void reload();
