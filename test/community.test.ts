@@ -255,7 +255,7 @@ test('only people with the right to manage pages find the buttons for that, and 
     }
     // Nobody can delete the main page of an institute, not even those who manage its pages.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
-    expect(await refusal(service.setPageState({ page: main, action: 'delete', type: orgTypes.school }))).toBe(
+    expect(await refusal(service.setPageState({ page: main, action: 'delete', instituteType: orgTypes.school }))).toBe(
       commonCodes.notAllowed,
     );
     // Nobody can guess the key of a page.

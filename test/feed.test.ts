@@ -164,7 +164,8 @@ test('news arrive although a first request fails, and a folder says that it coul
 
 test('the office keeps the drive in order, and pupils find what is put there for them', async ({ phone }) => {
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
-  // The folder "Openings" is for a class of next year that this year doesn't have. Its form can be saved nevertheless.
+  // The folder "Openings" is for a class that exists only next year. Its form lists only this year's classes, so it can be
+  // saved without a class.
   // The list of sessions begins with that of next year.
   const [nextSession] = (await asha.service(sessionService).sessions()).sessions;
   const chess = await asha.service(classService, { session: nextSession!.id }).addClass({ name: 'Chess', level: 8 });

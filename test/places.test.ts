@@ -53,7 +53,7 @@ test('open phones show the group of a new class at once, and the groups of a new
   await fetch(`${server.url}/clock?now=${next.starts}T00:00:05%2B05:30`, { method: 'POST' });
   await expect(group(ninasChat, '8 B')).toBeVisible();
   await expect(group(ninasChat, '7 B')).toHaveCount(0);
-  // Asha saw the groups of the new year before it began. Groups of the old year stay only while they have students.
+  // The names of this year's groups have no brackets any more. Groups of the old year stay only while they have students.
   await expect(group(ashasChat, `7 B (${next.name})`)).toHaveCount(0);
   await expect(group(ashasChat, `7 B (${running.name})`)).toHaveCount(0);
   await expect(group(ashasChat, '7 B')).toHaveCount(1);

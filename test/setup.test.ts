@@ -186,7 +186,8 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   await expect(home.getByLabel('To, for 7 - A')).toBeVisible();
   await home.getByRole('button', { name: 'Promote' }).click();
   await expect(asha.page.getByText('Nothing to save')).toBeVisible();
-  // A colleague promotes class 7 A while it is still on Asha's screen. She then learns that it was promoted before.
+  // Class 7 A is promoted while it is still on Asha's screen, as if by a colleague. She then learns that it was promoted
+  // before.
   const placeIn = async (session: string, title: string) =>
     (await asha.service(placeService, { session }).places({ counts: 'waiting' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
@@ -216,6 +217,7 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   await expect(guide.getByRole('button', { name: 'Promote Students' })).toContainText(/\d+ students still in last/);
 
   const ravi = await person();
+  // Ravi's phone shows the same time as the server.
   await ravi.page.clock.install({ time: firstMorning });
   await ravi.signIn(people.ravi.number);
   await ravi.open(/Greenfield/);

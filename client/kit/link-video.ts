@@ -112,6 +112,7 @@ export function linkVideo<Name extends string = never>({
   }
   go(
     formScreen({
+      // This is also the title when a linked video is changed.
       title: 'Add Video',
       cssClass: 'linking',
       form,

@@ -14,7 +14,7 @@ export interface KitSettings {
   linksFiles: boolean;
   /** How a month is written: "Mmm yyyy" stands for "Apr 2018". */
   monthFormat: string;
-  /** Where the back key leads from the first screen. */
+  /** Where the back key leads from the first screen. Most pages leave it at the list of accounts. */
   leavePage(): unknown;
 }
 export const settings: KitSettings = {

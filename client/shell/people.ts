@@ -61,7 +61,10 @@ export const listedAccounts = () =>
       phone === people.signedInNumber && role !== roles.hidden && window.validateOrg(organisation, type),
   );
 
-/** Whether the list has the button "WorkSheet". Coaching institutes have no worksheets. */
+/**
+ * Whether the list has the button "WorkSheet". Coaching institutes have no worksheets, but the numbers with which the app
+ * is demonstrated always have the button.
+ */
 export const hasWorksheetButton = () =>
   listedAccounts().some(({ type }) => type === orgTypes.school) ||
   canAlwaysOpenWorksheets(deployment.trial, people.signedInNumber);

@@ -177,6 +177,6 @@ export const communityService = service('dwrCommunityGroupService', {
     'share',
     `name text kind:${reach} audience[] replies:yes page:page active:A/B $otype owner $eovid $name changed? seen[]`,
   ),
-  /** Withdraws, publishes or deletes a page. The server ignores `type`. */
-  setPageState: takesBack('stopGroup', 'share', 'page:page action:withdraw-S|publish-R|delete-D type'),
+  /** Withdraws, publishes or deletes a page. The server ignores `instituteType`. */
+  setPageState: takesBack('stopGroup', 'share', 'page:page action:withdraw-S|publish-R|delete-D instituteType'),
 });

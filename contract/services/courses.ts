@@ -27,6 +27,7 @@ interface Counts {
   files: number;
   videos: number;
 }
+/** `WireNames` lists only the fields that have another name on the wire. */
 const countsFields: WireNames<Counts> = { files: 'ncnt', videos: 'vcnt' };
 /**
  * A subject as staff get it. `key`, here and in the other records, is what calls send: the signed id, but for classes and

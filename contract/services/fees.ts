@@ -21,11 +21,11 @@ const receiptColumns = 'id=appId due=fmsg paid=fmsg1 day=notDt';
 /** The signed-in student's own receipts, newest first, and the lines of a receipt. */
 export const receiptService = service('dwrFCMService', {
   /**
-   * The first `paid` is the sum of all receipts, and the first `due` is this sum plus what the student still owes. Each
-   * of the `receipts` has what was due at that time, and what was paid.
+   * `paid` is the sum of all receipts, and `total` is this sum plus what the student still owes. Each of the `receipts`
+   * has what was due at that time, and what was paid.
    */
   receipts: reads('getStuReceipt', 'student', '$eovid $sid $hbid $otype $role', {
-    due: as<string>('tot'),
+    total: as<string>('tot'),
     paid: as<string>(),
     receipts: `fcmBeanList: ${receiptColumns}`,
   }),

@@ -5,6 +5,8 @@
  *
  * A record's `id` is what other subjects call its `key`: the id that the server has signed. Its `number` counts the
  * records of its section.
+ *
+ * In the replies, `title=title` is a column that travels as "title". A plain `title` would travel as "data1".
  */
 import { joiner } from '../attachments.ts';
 import { websiteEditors as editors } from '../rights.ts';
@@ -76,7 +78,7 @@ export const websiteService = service(
     saveMessage: sets('setWhy', editors, `title content $picture ${message} ${caller} $status ${changes}`, newTicks),
     saveMessagePicture: sets('setWhyImg', editors, `picture ${message} ${caller} $status`, newTicks),
 
-    /** The programmes with the numbers 1 to 3 can't be deleted. */
+    /** Every website begins with the programmes 1 to 3, which can't be deleted. */
     programmes: reads('getProg', editors, caller, {
       programmes: 'prog: title=title content=content? age=age? number#=flg files=img? id=xi',
     }),

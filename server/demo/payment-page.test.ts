@@ -70,10 +70,10 @@ test('the payment page refuses an address that was changed by hand, and two wind
   await pay(tripPayment);
   assert.deepEqual(await activities(), []);
   await assert.rejects(begin(trip!.key), { message: 'You have no outstanding fees' });
-  const { due, paid, receipts: issued } = await meera.service(receiptService).receipts();
+  const { total, paid, receipts: issued } = await meera.service(receiptService).receipts();
   // Meera owes nothing any more, so both sums are equal.
   const sumOfReceipts = String(issued.reduce((sum, row) => sum + Number(row.paid), 0));
-  assert.deepEqual([due, paid], [sumOfReceipts, sumOfReceipts]);
+  assert.deepEqual([total, paid], [sumOfReceipts, sumOfReceipts]);
   await server.close();
 });
 

@@ -99,7 +99,7 @@ test('a receipt is saved once, for the amount that is really owed, and can be ca
   await assert.rejects(counter.addCharge(newCharge), refused(commonCodes.withReason));
 
   const seenByDev = await studentAt(demoPhones.dev).service(receiptService).receipts();
-  assert.deepEqual([seenByDev.due, seenByDev.paid, seenByDev.receipts.length], ['7500', '7600', 1]);
+  assert.deepEqual([seenByDev.total, seenByDev.paid, seenByDev.receipts.length], ['7500', '7600', 1]);
   const { id } = (await counter.receipts({ student })).receipts[0]!;
   const cancellation = { student, classId: '', receipt: id, paid: '0', name: '' };
   assert.equal((await counter.cancelReceipt(cancellation)).owed, '7500');

@@ -83,10 +83,9 @@ serve(receiptService, {
   receipts({ account }) {
     const receipts = receiptsOf(account);
     const paid = sumOf(receipts);
-    // What was due in all is what the student has paid and still owes. Optional charges, such as trips, count once they
-    // are paid.
-    const due = balanceOf(account) + paid;
-    return { due: rupees(due), paid: rupees(paid), receipts: receipts.map(receiptRow) };
+    // Optional charges, such as trips, count once they are paid.
+    const total = balanceOf(account) + paid;
+    return { total: rupees(total), paid: rupees(paid), receipts: receipts.map(receiptRow) };
   },
   receiptLines: (_, { receipt }) => ({ lines: receiptLines(receipt) }),
 });

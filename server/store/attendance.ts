@@ -29,7 +29,8 @@ create table check_in_place(
 /**
  * Gives each batch of a coaching institute its own attendance. Before this step a student in two batches of a course
  * had one attendance for both, which doesn't say in which batch a lesson was. So both batches get all of its letters.
- * For a student who has left all batches of the course, only the last batch gets them.
+ * For a student who has left all batches of the course, only the last batch gets them. `ended` is 1 for a batch that the
+ * student has left.
  */
 export const attendanceOfBatches = `
 -- A letter for each day of a year, in each subject of a batch.

@@ -199,7 +199,7 @@ async function startFetching() {
 export const fromCache: Source = {
   // Shows the server's time as it is written, whatever the device's time zone is.
   timeOf: text => new Date(text.slice(0, 19).replace(' ', 'T')),
-  emptyText: 'No message in this group',
+  noMessagesText: 'No message in this group',
 
   async knownGroups() {
     const groupRows = await rows<Record<'name' | 'id' | 'key' | 'branch' | 'type' | 'kind', string>>(

@@ -19,7 +19,7 @@ import { legend, toolsOf } from './tools/entries.ts';
 const previewLength = 200;
 const preview = ({ text, syncing }: Group) => {
   if (syncing) return 'Syncing';
-  if (!text) return source.emptyText;
+  if (!text) return source.noMessagesText;
   const beginning = text.slice(0, previewLength);
   const homework = homeworkIn(beginning);
   return (homework ? homework.heading + homework.text : plainText(beginning)).trim() || 'Media';

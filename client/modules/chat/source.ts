@@ -14,7 +14,7 @@ export interface Source {
   /** Turns the stored time of a message into the time that this device shows. */
   timeOf(text: string): Date;
   /** What the card of a group without messages says. */
-  emptyText: string;
+  noMessagesText: string;
   /** The groups that the device knows before the server answers. */
   knownGroups(): Promise<Group[]>;
   /** Stores the groups that the server has sent. */
@@ -58,7 +58,7 @@ const noteFetched = (groupId: number, messageId: number) => {
 
 export const fromServer: Source = {
   timeOf: serverTime,
-  emptyText: '',
+  noMessagesText: '',
   knownGroups: async () => [],
   storeGroups: async () => {},
 

@@ -8,7 +8,7 @@ import { account } from '../../frame/session.ts';
 import { prepareTables, replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 
-/** The account's id on the server. The tables call it `account`. */
+/** The account's id, as calls and these tables use it. It is the same as `account.id`. */
 const member = account.member;
 /** The SQL condition for this account's rows of a table. */
 const ofThisAccount = ({ columns }: Table<'account'>) => ({ sql: `${columns.account} = ?`, values: [member] });
@@ -44,7 +44,7 @@ export const savePages = (list: readonly PageRow[]) =>
     list.map(page => recordToWire(page, pageFields)),
   );
 export const savedPages = async () => (await read<object>(pages)).map(row => recordFromWire<PageRow>(row, pageFields));
-/** Posts are stored without the fraction of a second that the server sends. */
+/** Other pages expect the times of posts without the fraction of a second that the server sends. */
 export const savePosts = (list: readonly PostRow[]) =>
   replace(
     posts,

@@ -112,7 +112,7 @@ function openForm(page?: Page) {
 }
 
 async function applyAction(page: Page, action: 'withdraw' | 'publish' | 'delete') {
-  const call = community.setPageState({ page: page.key, action, type: instituteTypeOf(page) });
+  const call = community.setPageState({ page: page.key, action, instituteType: instituteTypeOf(page) });
   if (!(await ask(call))) return;
   if (action === 'delete') state.pages = state.pages.filter(({ id }) => id !== page.id);
   else updateListedPage(page, { active: action === 'publish' });

@@ -32,7 +32,7 @@ export type Details = NonNullable<Awaited<ReturnType<typeof loadRightsAndDetails
 const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;
 /**
  * Whether this is the main page of the whole institute, which nobody can change or delete. Some servers send the kind
- * "main" for it, others "institute".
+ * "main" for it. Others send "institute", as for every page that all branches share, and mark it as a main page.
  */
 export const isInstitutePage = (page: Page) =>
   page.kind === 'main' || (page.kind === 'institute' && page.audience === account.organisation && isMainPage(page));

@@ -21,8 +21,8 @@ interface Section<Name extends FormName> {
   read(): Promise<object | undefined>;
   /** `changed` has the names of the changed fields, `seen` their former texts. */
   save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
-  /** Which sample texts are offered for the form's long field. */
-  samples?(): SampledSection;
+  /** The section whose sample texts are offered for the form's long field. */
+  samplesFor?(): SampledSection;
   /** Shown below the fields, such as a picture. A picture has a "Save" of its own, which calls `saveTexts` too. */
   belowFields?(saveTexts: () => Promise<void>): unknown;
   /** Buttons beside the title. */
@@ -32,7 +32,7 @@ interface Section<Name extends FormName> {
 }
 
 export function formSection<Name extends FormName>(name: Name, section: Section<Name>) {
-  const { title, actions, closesAfterSave = false, samples, belowFields } = section;
+  const { title, actions, closesAfterSave = false, samplesFor, belowFields } = section;
   const fields: readonly Field[] = forms[name];
   const longField = fields.find(({ kind }) => kind === 'area')?.name ?? '';
   const form = createForm(fields);
@@ -54,7 +54,7 @@ export function formSection<Name extends FormName>(name: Name, section: Section<
     keepsDraft: true,
     refresh: takeStored,
     belowFields: () =>
-      html`${samples && sampleButtons(samples(), text => form.write(longField, text))}${belowFields?.(saveTexts)}`,
+      html`${samplesFor && sampleButtons(samplesFor(), text => form.write(longField, text))}${belowFields?.(saveTexts)}`,
     save: saveValues,
   });
   const textsOf = (record: object) =>

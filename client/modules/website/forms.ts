@@ -30,7 +30,7 @@ const aboutSection = (name: 'about' | 'aim' | 'mission' | 'vision', title: strin
     title,
     read: async () => ({ text: (await server.about()).texts[0]![name] }),
     save: values => server.saveText({ ...values, section: name }),
-    samples: () => name,
+    samplesFor: () => name,
   });
 export const openAbout = aboutSection('about', 'About Us');
 export const openAim = aboutSection('aim', 'Aim');
@@ -49,7 +49,7 @@ function messageSection(number: 1 | 2) {
       return stored;
     },
     save: values => server.saveMessage({ ...values, section }),
-    samples: () => section,
+    samplesFor: () => section,
     belowFields: saveTexts =>
       pictureButton({
         label: 'Picture',

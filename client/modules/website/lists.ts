@@ -57,7 +57,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   remove: ({ id }) => server.deleteProgramme({ programme: id }),
   isPermanent: ({ number }) => number <= samplesOfFirstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
-  samples: ({ number }) => samplesOfFirstProgrammes[number - 1] ?? samplesOfAddedProgrammes,
+  samplesFor: ({ number }) => samplesOfFirstProgrammes[number - 1] ?? samplesOfAddedProgrammes,
   belowFields: (programme, saveTexts) =>
     pictureButton({
       label: 'Picture',

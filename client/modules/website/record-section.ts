@@ -28,8 +28,8 @@ interface Section<Name extends FormName, Row> {
   /** Whether a record can't be deleted. */
   isPermanent?(row: Row): boolean;
   describe(row: Row): { title: string; note?: string | undefined };
-  /** Which sample texts are offered for the record's long field. */
-  samples?(row: Row): SampledSection;
+  /** The section whose sample texts are offered for the record's long field. */
+  samplesFor?(row: Row): SampledSection;
   /** Shown below the fields of a record, such as its picture. The picture's own "Save" calls `saveTexts` too. */
   belowFields?(row: Row, saveTexts: () => Promise<void>): unknown;
   /** Shown above the list. */
@@ -41,7 +41,7 @@ export function recordSection<Name extends FormName, Row extends { id: string }>
   formName: Name,
   section: Section<Name, Row>,
 ) {
-  const { title, recordName, read, add, addAtOnce, describe, samples, belowFields } = section;
+  const { title, recordName, read, add, addAtOnce, describe, samplesFor, belowFields } = section;
   const records = createRecords<Row>();
   const load = () => ask(read(), { coversPage: true });
 
@@ -80,7 +80,7 @@ export function recordSection<Name extends FormName, Row extends { id: string }>
       save: values => section.change(current(), values),
       actions: () =>
         section.isPermanent?.(row) ? [] : [{ label: 'Delete', icon: 'bin', run: () => remove(current()) }],
-      ...(samples && { samples: () => samples(current()) }),
+      ...(samplesFor && { samplesFor: () => samplesFor(current()) }),
       ...(belowFields && { belowFields: saveTexts => belowFields(current(), saveTexts) }),
     });
     return openSection();

@@ -117,7 +117,7 @@ function createReceipts(student: Student | undefined) {
       receipt.cancellable === 'newest' ? receipt === state.receipts[0] : receipt.cancellable === 'always',
     /** Loads the list. Returns false when the call has failed. */
     async load() {
-      const reply = await ask<{ receipts: Receipt[]; due?: string; paid?: string }>(calls.receipts(), {
+      const reply = await ask<{ receipts: Receipt[]; total?: string; paid?: string }>(calls.receipts(), {
         coversPage: true,
       });
       if (!reply) return false;
@@ -126,7 +126,7 @@ function createReceipts(student: Student | undefined) {
         ...receipt,
         lines: state.receipts.find(({ id }) => id === receipt.id)?.lines,
       }));
-      Object.assign(state, { receipts, total: reply.due ?? '', paid: reply.paid ?? '' });
+      Object.assign(state, { receipts, total: reply.total ?? '', paid: reply.paid ?? '' });
       return true;
     },
     async loadLines({ id }: Receipt) {
@@ -183,6 +183,7 @@ export async function showReceipts(student?: Student) {
   };
   function receiptRow(receipt: Receipt) {
     const isOpen = state.openId === receipt.id;
+    // In a wide window, the list has these rows only while it stands beside an open receipt. Alone it is a table.
     const isBeside = WEB && !!screenAside();
     return html`<li class="receipt" aria-current=${isOpen && isBeside ? 'true' : nothing}>
       <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => open(receipt)}>
