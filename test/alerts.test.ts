@@ -3,6 +3,7 @@ import { orgTypes } from '../contract/records.ts';
 import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { noticeService } from '../contract/services/notices.ts';
+import { peopleService, placeService } from '../contract/services/people.ts';
 import type { Alert } from '../contract/topics.ts';
 import { startPushService } from '../server/push-testing.ts';
 import { dayFrom, expect, Person, people, startServer, test } from './fixture.ts';
@@ -161,6 +162,18 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
     word,
   });
   await expect(home.getByText('No school on Thursday')).toBeVisible();
+
+  // Nina's brother is admitted while the app is closed. A tap on the first news about him opens his account.
+  await closeApp();
+  const { places } = await asha.service(placeService).places({ counts: 'waiting' });
+  const { id: place, classId } = places[0]!;
+  const details = { last: 'Paul', gender: 'M', birth: '2016-05-04', mother: '', father: '', address: '', mail: '' };
+  const brother = { ...details, first: 'Rahul', phones: people.nina.number, admissionId: 'R1', day: '' } as const;
+  await asha.service(peopleService).admitStudent({ ...brother, place, classId, fee: true });
+  await deliver(await nextAlert());
+  await dispatch('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
+  await nina.page.goto(server.url + (await worker!.evaluate<string>('opened')));
+  await expect(home.getByText(/^Rahul Paul/)).toBeVisible();
 
   // Notifications can be turned off on the screen with the accounts.
   await nina.go('Switch');
