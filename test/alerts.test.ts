@@ -181,6 +181,11 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await expect(news).toBeChecked();
   await news.click();
   await expect(news).not.toBeChecked();
+  // When they can't be turned on again because of the network, the person isn't sent to the browser's settings.
+  await nina.page.route('**/push/key', route => route.abort());
+  await news.click();
+  await expect(nina.page.getByText('This could not be changed. Please try again later.')).toBeVisible();
+  await expect(news).not.toBeChecked();
   await server.remove();
   pushService.end();
 });

@@ -65,21 +65,27 @@ export const alerts = {
     return isSupported && Notification.permission === 'granted' && storage.readText(answerKey) === 'yes';
   },
   /**
-   * Turns notifications on or off, and returns whether that worked. Call it from a tap: browsers ask for their own
-   * permission only then.
+   * Turns notifications on or off. If that fails, returns what the person can do. Call it from a tap: browsers ask for
+   * their own permission only then.
    */
-  async answer(wanted: boolean) {
+  async answer(wanted: boolean): Promise<string | undefined> {
     // The answer stays "no" if the browser denies its permission or the subscription fails.
     storage.writeText(answerKey, 'no');
-    if (!isSupported) return !wanted;
-    if (!wanted) {
-      await unsubscribe();
-      return true;
+    if (!isSupported) return wanted ? alerts.homeScreenHint : undefined;
+    try {
+      if (!wanted) {
+        await unsubscribe();
+        return undefined;
+      }
+      if ((await Notification.requestPermission()) !== 'granted')
+        return 'Please allow notifications in the settings of your browser.';
+      await subscribe();
+      storage.writeText(answerKey, 'yes');
+      return undefined;
+    } catch (error) {
+      console.error(error);
+      return 'This could not be changed. Please try again later.';
     }
-    if ((await Notification.requestPermission()) !== 'granted') return false;
-    await subscribe();
-    storage.writeText(answerKey, 'yes');
-    return true;
   },
   /** Subscribes again after a start or a sign-in, if the person wants notifications. */
   subscribeAgain() {

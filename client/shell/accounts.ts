@@ -88,11 +88,8 @@ export async function followNumber(numberKey: string) {
  * Switches the notifications of the closed app on or off. The app asks for them once; here people change their answer.
  */
 async function switchAlerts() {
-  const isDone = await alerts.answer(!alerts.areOn).catch(console.error);
-  if (!isDone)
-    showToast(
-      alerts.needsHomeScreen ? alerts.homeScreenHint : 'Please allow notifications in the settings of your browser.',
-    );
+  const problem = await alerts.answer(!alerts.areOn);
+  if (problem) showToast(problem);
   redraw();
 }
 const alertSwitch = () => html`

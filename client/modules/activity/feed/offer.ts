@@ -7,11 +7,11 @@ import { say } from '../../../kit/messages.ts';
 /** The shell turns notifications on and off. The feed loads this file only if the shell can do so. */
 const alerts = shell.alerts!;
 async function answer(wanted: boolean) {
-  const answering = alerts.answer(wanted).catch(console.error);
+  const answering = alerts.answer(wanted);
   // The question disappears at once.
   redraw();
-  // False only if the person wants notifications and the browser refuses them.
-  if (!(await answering)) say('Please allow notifications in the settings of your browser.');
+  const problem = await answering;
+  if (problem) say(problem);
 }
 const answerButton = (label: string, wanted: boolean) =>
   html`<button class="quiet" @click=${() => answer(wanted)}>${label}</button>`;
