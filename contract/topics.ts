@@ -40,7 +40,7 @@ const mostTopics = 50;
  */
 export function topicsOf(account: TopicAccount, prefix: string): string[] {
   const { type, role, organisation, branch, section, member } = account;
-  // The institute's modules don't know an account with this id.
+  // "-1" says that the institute's modules don't know this account, so they have no news for it.
   if (member === '-1') return [];
   const topicsOfRole =
     role === roles.student
@@ -74,6 +74,9 @@ export function topicOf(type: OrgType, audience: Audience): string {
   return type + branchOrInstitute + { everybody: 'A', staff: 'E', students: 'S' }[audience.who];
 }
 
-/** The topics of several accounts. The topic of everybody comes first, so that the limit never cuts it off. */
+/**
+ * The topics of several accounts. The first one is for everybody in schools and coaching institutes, so it has no letter
+ * for the type. It comes first so that the limit never cuts it off.
+ */
 export const topicsOfAll = (accounts: readonly TopicAccount[], prefix: string) =>
   [...new Set([`${prefix}ovall`, ...accounts.flatMap(account => topicsOf(account, prefix))])].slice(0, mostTopics);

@@ -178,7 +178,8 @@ test('the office writes a questionnaire, and the Activity page runs without the 
   const add = page.getByLabel('Add Question');
   // The reply to the first save is lost. Omar corrects the question and saves again, and learns that it was saved
   // already.
-  await new Person(page, server).loseReply(callsOf(questionnaireService, 'saveQuestions'));
+  const secondWindow = new Person(page, server);
+  await secondWindow.loseReply(callsOf(questionnaireService, 'saveQuestions'));
   await add.fill('Is it lowd?');
   await add.press('Enter');
   await expect(page.getByText('Is it lowd?')).toBeVisible();

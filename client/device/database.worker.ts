@@ -102,7 +102,9 @@ function run(database: Database, { sql, values = [], each }: Statement): Outcome
     rowMode: 'object',
     returnValue: 'resultRows',
   }) as Outcome['rows'];
-  if (!/^\s*(insert|replace)\b/i.test(sql)) return { rows, count: 0 };
+  const isInsert = /^\s*(insert|replace)\b/i.test(sql);
+  // Nobody needs the number of rows that an update or a deletion has changed.
+  if (!isInsert) return { rows, count: 0 };
   return { rows, count: 1, insertId: Number(database.selectValue('select last_insert_rowid()')) };
 }
 

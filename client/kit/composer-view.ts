@@ -65,7 +65,10 @@ function pictureRow(item: Outgoing, attachments: Attachments) {
   return html`<li class="shot" aria-label=${name}>
       ${address ? picture : ''}<span class="over">${controls(item, attachments)}</span></li>`;
 }
-/** A recording has an address once it has ended. Until then, its row shows how long it is. */
+/**
+ * A recording has an address once it has ended. Until then its row shows how long it is, and the recording ends when the
+ * row leaves the page.
+ */
 function mediaRow(item: Outgoing, attachments: Attachments) {
   const { name, address, duration, state, endWithoutRow } = item;
   const runningTime = () => html`<span class="round live">${icon('microphone')}</span>

@@ -112,7 +112,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     },
     /**
      * Empties the fields. After a save, `saved` are the values that were sent: fields that were changed since then
-     * stay.
+     * stay, and so do those with `keptAfterSave`, whose values then count as unchanged.
      */
     reset(saved?: Partial<Texts>) {
       forgetNewer();

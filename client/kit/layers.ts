@@ -5,6 +5,7 @@ import { icon } from './icons.ts';
 import { afterViewChange, focusAgain } from './on-view.ts';
 import { type Layer, layers, newKey } from './stack.ts';
 
+/** Closes all layers. The caller then opens or closes something else, which also draws the page and moves the focus. */
 export function closeLayers() {
   for (const layer of layers.splice(0)) layer.dismiss?.();
 }

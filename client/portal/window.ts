@@ -26,7 +26,7 @@ try {
   Object.defineProperty(window, 'sessionStorage', { value: storage });
 }
 
-/** The address to which the portal sends its calls. */
+/** The address to which the portal sends its calls, at the server that signs people in. */
 export const portalServer = `${window.OVConfig.account}/portal`;
 const fileServer = `${portalServer}/Upload`;
 Object.assign(window.OVConfig, { box_server: portalServer, fs: `${fileServer}/` });

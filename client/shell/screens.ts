@@ -40,6 +40,7 @@ export function goBack(): boolean {
   return true;
 }
 
+/** Opens a screen, and removes the error messages of the one before. */
 export function show(screen: ScreenName) {
   leaveScreen();
   view.screen = screen;

@@ -10,10 +10,12 @@ import { policies } from '../remote/policy.ts';
 import { type CallOptions, createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
-export const connection = createConnection(window.OVConfig.account);
+/** The address of the server that signs people in. */
+const accountsServer = window.OVConfig.account;
+export const connection = createConnection(accountsServer);
 export const accountsService = connect(
   appLoginService,
-  createRemote(window.OVConfig.account, policies.shell, chrome, connection),
+  createRemote(accountsServer, policies.shell, chrome, connection),
 );
 
 /**
@@ -52,7 +54,7 @@ export let sessionEnd: Promise<unknown> = Promise.resolve();
 export function endSession() {
   storage.writeText(keys.hasUnreportedLogOut, '1');
   const signal = AbortSignal.timeout(5000);
-  sessionEnd = fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include', signal }).then(
+  sessionEnd = fetch(`${accountsServer}/logout`, { method: 'POST', credentials: 'include', signal }).then(
     answer => {
       if (answer.ok) forgetUnreportedLogOut();
     },

@@ -14,13 +14,14 @@ export function saveRows<C extends string>(
   const rows = records.map(record => fields.map(field => record[field] ?? null));
   const values = [JSON.stringify(rows)];
   const names = Object.values<string>(columns).join(', ');
+  const valuesSql = fields.map((_, index) => `value ->> ${index}`).join(', ');
   const rowsAsTextSql = `SELECT json_group_array(json_array(${names})) FROM ${name}`;
   // The second statement empties the table unless it has exactly these rows. The third fills it only if it is empty.
   void runInBackground([
     { sql: create },
     { sql: `DELETE FROM ${name} WHERE (${rowsAsTextSql}) <> ?`, values },
     {
-      sql: `INSERT INTO ${name}(${names}) SELECT ${fields.map((_, index) => `value ->> ${index}`)} FROM json_each(?)
+      sql: `INSERT INTO ${name}(${names}) SELECT ${valuesSql} FROM json_each(?)
         WHERE NOT EXISTS (SELECT 1 FROM ${name})`,
       values,
     },

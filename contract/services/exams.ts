@@ -250,7 +250,7 @@ export const examService = service('dwrElearningService', {
   addPart: adds('addAsstPart', 'staff', 'exam:examDraft schoolClass:class $bid subject:learningSubject $eovid $otype'),
   /**
    * `deletePart`, `students` and `changePart` take the `subject` of a row of `parts`, a plain id. The server ignores
-   * their `sections`.
+   * `sections`.
    */
   deletePart: takesBack('delAsstPart', 'staff', 'exam:examDraft subject schoolClass:class $eovid $otype'),
   students: reads('getAsstStu', 'staff', 'exam:exam sections subject schoolClass:class $eovid $otype', {

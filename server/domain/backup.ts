@@ -18,7 +18,10 @@ interface DataLocation {
   database: string | undefined;
 }
 
-/** The paths of all files in a folder, without unfinished uploads. A folder that doesn't exist has none. */
+/**
+ * The paths of all files in a folder, without the unfinished uploads in its folder "arriving". A folder that doesn't
+ * exist has none.
+ */
 async function pathsIn(folder: string) {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
   return entries
@@ -78,7 +81,8 @@ export async function backUp(location: DataLocation, to: string) {
   const from = join(location.data, 'files');
   const target = join(to, 'files');
   // Without this check, a data disk that isn't mounted would make the backup delete all its files.
-  if (!existsSync(location.data) || (existsSync(target) && !existsSync(from)))
+  const areFilesGone = existsSync(target) && !existsSync(from);
+  if (!existsSync(location.data) || areFilesGone)
     throw new Error(`There are no files in ${location.data}. Does ORVELLIUM_DATA name the right folder?`);
   await mkdir(to, { recursive: true, mode: 0o700 });
   const pathsBefore = await copyFiles(from, target);

@@ -79,8 +79,8 @@ export interface NewMessage {
   localId: string | null;
 }
 /**
- * Stores a message and returns its id. A message that the sender's device sends a second time, with the same local id,
- * is not stored again.
+ * Stores a message and returns its id. A message that the sender's device sends a second time is not stored again: it
+ * has the same local id, which devices make at random.
  */
 export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: NewMessage) {
   const storedBefore = localId

@@ -43,7 +43,7 @@ const addTopics = (item: number, topics: readonly string[]) =>
     item,
     JSON.stringify(topics),
   );
-/** Leaves an item to another audience. Phones that have loaded the item keep it. */
+/** Gives an item to another audience. Phones that have loaded the item keep it. */
 export function changeAudience(item: number, type: OrgType, audience: readonly Audience[]) {
   store.run('delete from feed_audience where item = ?', item);
   addTopics(item, topicsOfAudience(type, audience));
@@ -107,7 +107,8 @@ export function addPersonalItems(
   );
   store.run(
     `insert into feed_audience(item, topic)
-     select cast(substr(value, 1, instr(value, ' ') - 1) as integer), substr(value, instr(value, ' ') + 1) from json_each(?)`,
+     select cast(substr(value, 1, blank - 1) as integer), substr(value, blank + 1)
+     from (select value, instr(value, ' ') blank from json_each(?)) item_with_topic`,
     JSON.stringify(itemsWithTopics),
   );
   const audienceOf = (accounts: readonly number[]) => accounts.map(account => ({ account }));

@@ -61,7 +61,8 @@ export const sectionsOf = ({ id }: Pick<Exam, 'id'>) =>
     }),
   );
 /**
- * All questions of an exam in the order of its paper. The questions of a stem follow it, even if they were added later.
+ * All questions of an exam in the order of its paper. The questions of a stem follow it, even if they were added later:
+ * for all of them `coalesce(parent, id)` is the id of the stem.
  */
 export const questionsOf = ({ id }: Pick<Exam, 'id'>) =>
   store.all<ExamQuestion>(

@@ -58,7 +58,7 @@ for (const [name, open] of Object.entries(openers)) {
       store.one<{ count: number }>(`select count(*) count from ${answerTable} where arrived > 0`)!.count;
     const refused = (answer: number, given: number | '', why: string) =>
       assert.rejects(save(answer, given), { code: learningCodes.examOver }, why);
-    /** Another phone on which the same student has signed in. */
+    // The same student signs in on another phone, before the end: a sign-in after it would give time to send answers.
     const otherPhone = actAs(person.account.phone!);
     await save(1, '');
 

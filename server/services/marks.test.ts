@@ -51,11 +51,11 @@ test('marks reach the student with grade and percentage, and two teachers keep w
     marks.addMarks({ ...sheet, ids: [student(name)], records: [], marks: [mark], absent: [absent] });
   await save('Meera', 88);
   await save('Nina', 91);
-  const asha = actAs(demoPhones.asha).service(markService);
-  const { marks: saved } = await asha.marks(sheet);
+  const asha = actAs(demoPhones.asha);
+  const { marks: saved } = await asha.service(markService).marks(sheet);
   assert.deepEqual(saved.map(one => one.marks).sort(), ['88', '91']);
   const { record } = saved.find(({ id }) => id === student('Meera'))!;
-  await asha.changeMarks({ records: [record], marks: [90], absent: [false] });
+  await asha.service(markService).changeMarks({ records: [record], marks: [90], absent: [false] });
   // Nina was absent after all, so Meera's 90 is the highest mark.
   await save('Nina', noMark, true);
 

@@ -51,7 +51,8 @@ export async function openReviews(row: AssignmentRow, afterReview: () => unknown
   const shown = store(details);
   async function refresh() {
     void afterReview();
-    Object.assign(shown, await readDetails(row));
+    const newDetails = await readDetails(row);
+    if (newDetails) Object.assign(shown, newDetails);
   }
   go({
     title: 'Assign Assignment',

@@ -96,6 +96,7 @@ async function freeDevice(
 }
 
 const timeOf = (time: string | null) => (time ? hourText(toDeviceTime(time)) : '');
+/** "45minutes": the text has no blank, as people know it. */
 const minutesText = ({ started, ended }: CheckingRow) =>
   started && ended ? `${Math.floor((Date.parse(ended) - Date.parse(started)) / 60_000)}minutes` : '';
 /** "7.5/10", or "0" if the paper gives no marks at all. */

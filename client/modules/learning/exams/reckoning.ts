@@ -78,7 +78,10 @@ export function lengthText({
   return `${Math.floor(minutes / 60)} hr ${String(minutes % 60).padStart(2, '0')} min`;
 }
 
-/** Says what changed between two versions of an answer. `morePhotos` is negative if photos were removed. */
+/**
+ * Says what changed between two versions of an answer. `morePhotos` is negative if photos were removed. People know the
+ * first part with its " | ", also where nothing follows.
+ */
 export function changeText(hasOtherText: boolean, morePhotos: number) {
   const text = hasOtherText ? 'Answer text updated | ' : '';
   if (morePhotos > 0) return `${text}Image added by User`;

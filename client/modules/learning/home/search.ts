@@ -65,10 +65,10 @@ const recentColour = 'blueD';
 async function visitTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
   search('');
   colourStatusBar(colour);
-  const visited = keepVisit({ id, key, name, subject });
+  const recentTopics = keepVisit({ id, key, name, subject });
   const { openTopic } = await import('../courses/lesson.ts');
   await openTopic({ id: Number(id), key, name }, { name: subject, colour }, resetStatusBar);
-  state.recent = await visited;
+  state.recent = await recentTopics;
 }
 /** The server doesn't say to which subject a found topic belongs, so the subject that was opened last is named. */
 const openTopicHit = (hit: Hit) => visitTopic(hit, hit.colour, lastSubject());
