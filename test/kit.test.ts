@@ -125,7 +125,8 @@ test('a form shows all its problems at once, keeps its values after a refusal, a
   const decimals = frame.getByText('Only numbers with up to two decimals allowed');
   await page.waitForTimeout(400);
   await expect(decimals).toBeHidden();
-  await frame.getByLabel('Amount').blur();
+  // The next field is written at once, as by people who type fast.
+  await name.fill('Nobody');
   await expect(decimals).toBeVisible();
   await expect(toast).toBeHidden();
   await frame.getByLabel('Amount').fill('12');

@@ -65,7 +65,6 @@ export function createProblems({ fields, values, idOf, hasStoredValue }: FormSta
     clear,
     /** Has to be called when the person types into a field. */
     noteWriting({ name }: Field) {
-      clearTimeout(messageTimer);
       fieldInUse = name;
     },
     /** Called when the person leaves a field: says a moment later what is wrong with it. */
@@ -74,6 +73,8 @@ export function createProblems({ fields, values, idOf, hasStoredValue }: FormSta
       fieldInUse = '';
       clearTimeout(messageTimer);
       messageTimer = setTimeout(() => {
+        // The person may have come back to the field and be writing again.
+        if (field.name === fieldInUse) return;
         if (!messages[field.name] && isShown(field, values)) showMessage(field, problemOf(field));
       }, messageDelayMs);
     },
