@@ -26,7 +26,7 @@ function isTicketFor(id: string, ticket: string) {
 interface FileAddress {
   Params: { id: string };
 }
-export function serveDownloads(server: FastifyInstance, cookies: CookieNames) {
+export async function serveDownloads(server: FastifyInstance, cookies: CookieNames) {
   const { sessionIn } = cookieReaders(cookies);
 
   /** The file with an id, if the sender of the request can read it. */

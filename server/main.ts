@@ -54,7 +54,7 @@ async function serveAddresses(server: FastifyInstance) {
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 
   await server.register(uploads => serveUploads(uploads, appCookies));
-  await server.register(async downloads => serveDownloads(downloads, appCookies));
+  await server.register(downloads => serveDownloads(downloads, appCookies));
   await server.register(photos => servePhotos(photos, appCookies));
 
   await server.register(serveHealth);
@@ -62,8 +62,8 @@ async function serveAddresses(server: FastifyInstance) {
   await server.register(serveConfirmation);
   if (settings.demo) await server.register(serveDemo);
 
-  // Devices install and update the app from archives. The replies name the length of an archive, so that the device can
-  // show the progress of the download.
+  // Devices install and update the app from archives. `staticFiles` names the length of an archive, by which the device
+  // shows the progress of the download.
   await server.register(staticFiles, {
     root: settings.archives,
     prefix: '/server/',

@@ -34,7 +34,7 @@ export async function servePortal(server: FastifyInstance) {
       void reply.header('Cache-Control', 'no-store');
     });
     await serveUploads(files, portalCookies);
-    serveDownloads(files, portalCookies);
+    await serveDownloads(files, portalCookies);
   });
   // All of these addresses open the portal. The sites of institutes link to the last three.
   for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html']) {

@@ -32,7 +32,7 @@ before(async () => {
   await server.register(cookies);
   const cookieNames = { session: 'session', login: 'login' };
   await serveUploads(server, cookieNames);
-  serveDownloads(server, cookieNames);
+  await serveDownloads(server, cookieNames);
   address = await server.listen({ port: 0, host: '127.0.0.1' });
 });
 after(async () => {

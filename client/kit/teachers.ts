@@ -15,6 +15,8 @@ const chat = serviceOf(chatService);
 const state = store({ staff: [] as ChatCandidate[] });
 
 const isTeacher = ({ membershipId }: ChatCandidate) => membershipId !== null;
+/** Teachers whom the timetable has added have no `membership`, the key by which others are removed. */
+const isFixed = (person: ChatCandidate) => isTeacher(person) && !person.membership;
 
 /** Moves a person who was added or removed to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {
@@ -36,13 +38,11 @@ function view(groupKey: string) {
     const control = isTeacher(person)
       ? html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`
       : html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, groupKey)}>${icon('plus')}</button>`;
-    // People who teach here because the timetable says so have no `membership`, and can't be removed on this screen.
-    const isFixed = isTeacher(person) && !person.membership;
     return recordRow({
       title: person.name,
-      note: isFixed ? 'Has lessons here' : undefined,
+      note: isFixed(person) ? 'Has lessons here' : undefined,
       beforeTitle: avatar(person.name),
-      afterTitle: isFixed ? '' : control,
+      afterTitle: isFixed(person) ? '' : control,
     });
   };
   const list = (title: string, people: readonly ChatCandidate[]) => html`

@@ -170,10 +170,10 @@ function fillLessons(branch: number) {
   for (const [name, missedLessons] of Object.entries(missed)) {
     const subject = store.one<Named>('select id, name from subject where class = ? and name = ?', course, name)!;
     const weekdays = store.all<{ weekday: number }>('select weekday from slot where subject = ?', subject.id);
-    const lessons = lastDays.filter(daysAgo =>
+    const lessonDays = lastDays.filter(daysAgo =>
       weekdays.some(({ weekday }) => weekday === weekdayOf(schoolDayFrom(-daysAgo))),
     );
-    for (const [lesson, daysAgo] of lessons.entries()) {
+    for (const [lesson, daysAgo] of lessonDays.entries()) {
       doInThePast(daysAgo, '18:30', () => {
         const letterOf = ({ id }: Named) => (id === lena && missedLessons.includes(lesson) ? 'A' : 'P');
         takeAttendance(

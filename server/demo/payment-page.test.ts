@@ -17,8 +17,7 @@ import { actAs, demoPhones, openDemo } from '../testing.ts';
 before(openDemo);
 
 test('the payment page refuses an address that was changed by hand, and two windows with one fee pay it once', async () => {
-  // The keys of payments are longer than the 100 letters that fastify accepts in an address otherwise.
-  const server = fastify({ routerOptions: { maxParamLength: 500 } });
+  const server = fastify();
   await server.register(serveBank);
   const meera = actAs(demoPhones.meera);
   const student = Number(meera.account.id);
@@ -90,6 +89,7 @@ test("the module of a deployment's bank sets the surcharge, and without its func
   for (const [index, { source, charge }] of bankModules.entries()) {
     settings.bank = join(folder, `${index}.mjs`);
     writeFileSync(settings.bank, source);
+    // This loads the module, from which `beginPayment` then gets the surcharge.
     await fastify().register(serveBank);
     const payment = await lena
       .service(paymentService)

@@ -25,7 +25,7 @@ export const classesToSet = (headBranch: number) =>
     today(),
   );
 /** Whether a list of class names in the file includes this class. An empty list stands for all classes. */
-const includesClass = (classNames: readonly string[], { name }: NamedRow) =>
+const includesClass = (classNames: readonly string[], { name }: Pick<NamedRow, 'name'>) =>
   !classNames.length || classNames.includes(name);
 /** Something that the file gives to classes, such as an exam. An empty list stands for all classes. */
 interface Given {
@@ -139,9 +139,9 @@ function keepGrades(headBranch: number, newGrades: readonly GradeInFile[]) {
     );
   }
 }
-/** Whether a rating area, such as "Homework", was chosen for an academic session, or a student was rated in it. */
-const isAreaUsed = (area: number) =>
-  !!store.one(
+/** Whether no academic session has a rating area, such as "Homework", and no student was rated in it. */
+const isAreaUnused = (area: number) =>
+  !store.one(
     'select 1 from session_area where area = ? union all select 1 from rating where area = ? limit 1',
     area,
     area,
@@ -160,7 +160,7 @@ function announceResults({ id, name }: NamedRow, arePublished: boolean) {
     tellPeople('Examination', accounts, { text, record, lockScreenText: 'No exam results yet' });
   }
 }
-const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
+const isExamUnused = (exam: number) => !store.one('select 1 from mark where exam = ? limit 1', exam);
 
 /** Saves whether teachers give grades or marks in each subject. Subjects that have marks already stay as they are. */
 function saveGradedSubjectsOf(schoolClass: NamedRow, graded: readonly string[], { report, lastFile }: ReportAndChange) {
@@ -218,8 +218,8 @@ function closeOtherExam(
   );
   if (!openExam) return;
   // When the office renames the class in the app, the file doesn't name it any more. Its open exam then stays open.
-  const isKept = !activeExam && removableNames && !removableNames.includes(openExam.name);
-  if (isKept) return;
+  const isRemovable = !removableNames || removableNames.includes(openExam.name);
+  if (!activeExam && !isRemovable) return;
   store.run('update term_exam set active = 0 where id = ?', openExam.id);
   report.push(`Teachers enter no more marks of ${schoolClass.name} for ${openExam.name}.`);
 }
@@ -281,7 +281,6 @@ function saveExamsOf(
   removableNames: readonly string[] | undefined,
   inWork: ReportAndChange,
 ) {
-  const isUnused = (exam: number) => !hasMarks(exam);
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({
     name: exam.name,
@@ -295,7 +294,7 @@ function saveExamsOf(
     { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam`, removableNames },
     wanted,
     inWork.report,
-    isUnused,
+    isExamUnused,
   );
   const published = publishedExamsOf(schoolClass);
   const isIn = (exams: readonly NamedRow[], { id }: NamedRow) => exams.some(exam => exam.id === id);
@@ -310,7 +309,7 @@ function saveExamsOf(
  */
 function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: InstituteInWork) {
   const lastExams = store.all<NamedRow & { className: string }>(
-    `select exam.id, exam.name, c.name "className" from term_exam exam join class c on c.id = exam.class
+    `select exam.id, exam.name, c.name className from term_exam exam join class c on c.id = exam.class
      where c.branch = :headBranch and exam.published = 0
        and c.academic_session = (
          select id from academic_session where branch = :headBranch
@@ -325,7 +324,7 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
     { headBranch },
   );
   for (const { id, name, className } of lastExams) {
-    const exam = exams.find(one => one.name === name && includesClass(one.value.classes, { id, name: className }));
+    const exam = exams.find(one => one.name === name && includesClass(one.value.classes, { name: className }));
     if (!exam?.value['students see results']) continue;
     store.change('term_exam', id, { published: 1, active: Number(exam.value['teachers enter marks']) });
     announceResults({ id, name }, true);
@@ -333,7 +332,6 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
   }
 }
 export function saveGrades({ grades, 'rating areas': areas }: Institute, { headBranch, report }: InstituteInWork) {
-  const isAreaUnused = (area: number) => !isAreaUsed(area);
   const wantedGrades = grades.map(({ name, value: { from, to, point, remark } }) => ({
     name,
     point,

@@ -67,6 +67,6 @@ export function suggest(
   title: string,
   text: string,
 ) {
-  store.addWithoutId('suggestion', { branch, account, title, text, time: now() });
+  store.add('suggestion', { branch, account, title, text, time: now() });
   tellOffice('Suggestion Box', branch, { text: `${name}: ${title}\n${text}` });
 }

@@ -97,7 +97,7 @@ function isChoiceSaved(sheet: Sheet, { question, givenAt }: Choice) {
 }
 /**
  * Saves a choice, unless the server already has a later one for the same question. Of two choices with the same time,
- * the one that arrives last counts.
+ * the one that arrives last counts. A choice that is only sent again keeps the time of its first arrival.
  */
 const storeChoice = (sheet: Sheet, { question, option }: Choice, { given, arrived }: Times) =>
   store.run(

@@ -105,7 +105,7 @@ export function giveWorksheet(
 }
 /** Takes a worksheet back, or gives it again. The work that students have handed in stays. */
 export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, deleted: boolean): Refusal | {} {
-  // If the call arrives twice, the worksheet isn't deleted any more, and `isGiven` would find the worksheet itself.
+  // Only for a deleted worksheet: if the call arrives twice, `isGiven` would find the one that was just restored.
   if (!deleted && sheet.deleted && isGiven(sheet)) return alreadyGiven;
   store.change('worksheet', sheet.id, { deleted: Number(deleted) });
   notifyGroup(sheet.group, caller, noAddressee);

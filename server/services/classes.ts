@@ -35,6 +35,7 @@ function renameClass(caller: Caller, schoolClass: Class, name: string) {
   // to be a class of the running session.
   linkFoldersToClass({ id });
   if (academic_session === caller.academicSession) moveEnquiriesTo({ id });
+  // The institute's file may still offer activities to the class by its old name.
   keepNameInFile(caller.organisation, schoolClass);
   rename('class', id, name);
   // The institute's file names classes and subjects. What it says about the new name takes effect now.
@@ -43,8 +44,8 @@ function renameClass(caller: Caller, schoolClass: Class, name: string) {
   return {};
 }
 /**
- * Deletes a class or section together with its chat groups, unless it is in use. `classId` is the class itself, or the
- * class of the section.
+ * Deletes a class or section, unless it is in use. The database then deletes its chat groups too. `classId` is the class
+ * itself, or the class of the section.
  */
 function remove(caller: Caller, table: 'class' | 'section', id: number, classId: number) {
   const reply = removeUnused(table, id);

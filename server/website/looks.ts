@@ -66,7 +66,8 @@ export const styleOf = (design: Design) =>
 
 /**
  * The side padding `50vw - 36rem` keeps the content of wide pages in a column of 72rem. In a card, the link with the
- * class "whole" covers the whole card. Between two sections without a tint there is the padding of one, not of both.
+ * class "whole" covers the whole card. Between two sections without a tint there is the padding of one, not of both. The
+ * tick before a feature is drawn by two borders of a turned box.
  */
 const layout = `
 *, ::before, ::after { box-sizing: border-box }

@@ -13,6 +13,7 @@ export const deviceId = shell.getDeviceID?.() ?? 'page';
 
 /** A group as the screens show it. `primary` and `erased` are missing in groups that come from the device's cache. */
 export interface Group extends Omit<ChatGroup, 'primary' | 'erased'>, Partial<Pick<ChatGroup, 'primary' | 'erased'>> {
+  /** Groups without a name are not shown. */
   name: string;
   /** The number of unread messages. */
   unread: number;
@@ -33,7 +34,7 @@ export const state = store({
 export const rights = {
   /** Sees a button to call each student. */
   callsStudents: true,
-  /** Takes the attendance of colleagues. */
+  /** Takes the attendance of colleagues, which the right "chat" includes. */
   takesStaffAttendance: mayUse('chat'),
 };
 

@@ -54,10 +54,10 @@ function messageSection(number: 1 | 2) {
       pictureButton({
         label: 'Picture',
         saveTexts,
-        files: state.files,
+        picture: state.files,
         savePicture: picture => server.saveMessagePicture({ picture, section }),
-        onSaved: files => {
-          state.files = files;
+        onSaved: picture => {
+          state.files = picture;
         },
       }),
   });

@@ -32,7 +32,7 @@ export const { show: showFranchise } = recordSection('detail', {
   viewAbove: () =>
     pictureButton({
       label: 'Picture',
-      files: franchise.picture,
+      picture: franchise.picture,
       savePicture: picture => server.saveFranchisePicture({ picture }),
       onSaved: picture => {
         franchise.picture = picture;
@@ -62,8 +62,8 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
     pictureButton({
       label: 'Picture',
       saveTexts,
-      files: programme.files,
+      picture: programme.files,
       savePicture: picture => server.saveProgrammePicture({ picture, programme: programme.id }),
-      onSaved: files => programmes.change(programme, { files }),
+      onSaved: picture => programmes.change(programme, { files: picture }),
     }),
 });

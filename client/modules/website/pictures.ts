@@ -16,33 +16,34 @@ export const unreadyText = 'Please wait. Upload in progress';
 interface PictureButton {
   label: string;
   /** The picture, as a stored list of one file. */
-  files: string | null | undefined;
+  picture: string | null | undefined;
   /** Saves the picture. An empty text deletes it. */
   savePicture(picture: string): Promise<Saved>;
   /** Called after a save, with the new picture. */
-  onSaved(files: string): void;
-  /** Saves the texts beside the picture. People who tap "Save" for a picture expect that their texts are saved too. */
+  onSaved(picture: string): void;
+  /** Saves the texts beside the picture. People who tap "Save" under a new picture expect this. */
   saveTexts?: () => Promise<void>;
 }
-export function pictureButton({ label, files, savePicture, onSaved, saveTexts }: PictureButton) {
-  const [picture] = readStoredList(files);
+export function pictureButton({ label, picture, savePicture, onSaved, saveTexts }: PictureButton) {
+  const [file] = readStoredList(picture);
   async function saveAll(newPicture: string) {
     const saved = await save(savePicture(newPicture));
-    if (!saved) return saved;
-    onSaved(newPicture);
-    await saveTexts?.();
+    if (saved) {
+      onSaved(newPicture);
+      await saveTexts?.();
+    }
     return saved;
   }
-  const settings = { module, unreadyText, save: (file: Attachment) => saveAll(toFileText(file)) };
+  const settings = { module, unreadyText, save: (newFile: Attachment) => saveAll(toFileText(newFile)) };
   const choose = () =>
     showMenu(
       [
         { label: 'Camera', run: () => upload('camera', settings) },
         { label: 'Photos', run: () => upload('gallery', settings) },
-        !!picture && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => saveAll('') },
+        !!file && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => saveAll('') },
       ],
       label,
     );
-  return html`<button type="button" class="picture-place" aria-label=${picture ? `Change ${label}` : `Add ${label}`} @click=${choose}>
-    ${picture ? html`<img src=${previewAddress(picture.id)} alt="" @error=${hideBrokenPicture}>` : icon('picture')}<b>${label}</b></button>`;
+  return html`<button type="button" class="picture-place" aria-label=${file ? `Change ${label}` : `Add ${label}`} @click=${choose}>
+    ${file ? html`<img src=${previewAddress(file.id)} alt="" @error=${hideBrokenPicture}>` : icon('picture')}<b>${label}</b></button>`;
 }

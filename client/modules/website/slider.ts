@@ -18,10 +18,10 @@ const slideView = (number: number, saveTexts: () => Promise<void>) =>
   html`<li>${pictureButton({
     label: `Slide ${number}`,
     saveTexts,
-    files: slides[`f${number}`],
+    picture: slides[`f${number}`],
     savePicture: picture => server.saveSlide({ picture, slot: `s${number}` }),
-    onSaved: files => {
-      slides[`f${number}`] = files;
+    onSaved: picture => {
+      slides[`f${number}`] = picture;
     },
   })}</li>`;
 

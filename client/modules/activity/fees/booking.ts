@@ -94,8 +94,9 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
         onErrorCode: {
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
+            // Without a new balance, the reason can be that this was booked before and only the reply was lost. Then the
+            // person looks for it in the transactions.
             if (owed) showNewBalance(String(owed));
-            // This was booked before, but the reply was lost. The person is told to look for it.
             else void balance.loadTransactions();
           },
         },

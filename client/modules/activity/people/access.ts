@@ -41,6 +41,7 @@ export function accessTab(member: string, access: string | null): MemberTab {
       ...groupsOfInstitute.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),
       ...[...state.marked].filter(isPersonal),
     ]);
+  // Not `access` itself, which can have the same rights in another order.
   state.saved = markedAccess();
   /**
    * The rights that a save has changed, until the server answers. If the answer is lost, the server may or may not have

@@ -109,7 +109,7 @@ async function storeAnswer(entry: StoredAnswer) {
   const name = answerPrefix + question;
   const [[unsentBefore], latestBefore] = await Promise.all([
     rows<StoredAnswer>(
-      `SELECT ${answers.selectList} FROM ${answers.name} WHERE ${columns.account}=? AND question=?`,
+      `SELECT ${answers.selectList} FROM ${answers.name} WHERE ${columns.account}=? AND ${columns.question}=?`,
       account.id,
       question,
     ),
@@ -120,6 +120,7 @@ async function storeAnswer(entry: StoredAnswer) {
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${answers.name}(${Object.values(columns)}) VALUES(?, ?, ?, ?, ?, ?, ?)`,
+      // In the order of the table's columns.
       values: [account.id, question, sheet, answer, files, review, given],
     },
     keepStatement(name, text),
@@ -139,7 +140,7 @@ async function storeJournal() {
   }
 }
 let storing: Promise<void> | undefined;
-/** Moves the answers from the journal to the database. Letters typed during one run are stored together in the next. */
+/** Moves the answers from the journal to the database. If this is going on already, it also takes the new answers. */
 export function storeAll() {
   storing ??= storeJournal()
     .catch(console.error)
@@ -182,7 +183,7 @@ export async function readAllUnsent(): Promise<UnsentAnswer[]> {
   const accountIds = [account.id, ...otherAccounts.map(({ id }) => id)];
   const stored = await rows<StoredAnswer & { account: string }>(
     `SELECT ${answers.selectList} FROM ${answers.name}
-     WHERE ${columns.account} IN (${accountIds.map(() => '?')}) ORDER BY given`,
+     WHERE ${columns.account} IN (${accountIds.map(() => '?')}) ORDER BY ${columns.given}`,
     ...accountIds,
   );
   const unsent = new Map(stored.map(entry => [`${entry.account} ${entry.question}`, entry]));
@@ -204,6 +205,7 @@ export async function readUnsent() {
 export function removeUnsent(entry: UnsentAnswer) {
   const { account: accountId, question, given } = entry;
   removeFromJournal(entry, accountId);
-  const removal = `DELETE FROM ${answers.name} WHERE ${columns.account}=? AND question=? AND given<=?`;
-  return sql([{ sql: removal, values: [accountId, question, given] }]).catch(console.error);
+  const condition = `${columns.account}=? AND ${columns.question}=? AND ${columns.given}<=?`;
+  const removal = { sql: `DELETE FROM ${answers.name} WHERE ${condition}`, values: [accountId, question, given] };
+  return sql([removal]).catch(console.error);
 }

@@ -11,7 +11,7 @@ import { courses } from '../courses/server.ts';
 export type Stats = Awaited<ReturnType<typeof courses.figures>>;
 const storageKey = `lmsfigures${account.id}`;
 export const stats = store({ reply: storage.read<Stats>(storageKey) });
-/** How many drafts or published exams a teacher has. */
+/** How many drafts or published exams a teacher has. The reply has letters for them, as students get a number there. */
 export const examCount = ({ exams }: Stats, state: keyof typeof examStateLetters) =>
   exams.find(row => row.state === examStateLetters[state])?.count ?? 0;
 
