@@ -4,7 +4,7 @@
  */
 import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/services/assignments.ts';
 import { store } from '../store/store.ts';
-import type { Caller } from './accounts.ts';
+import { type Caller, mayOpenSql } from './accounts.ts';
 import { sessionOf } from './classes.ts';
 import { monthSpan, now, wireTime } from './clock.ts';
 import { findAll, findOne, managesCourses } from './courses.ts';
@@ -244,14 +244,17 @@ export function studyPlaces(caller: Caller, subject: number) {
 }
 /** The students of a place, without those who were already promoted to a later class. */
 export const studentsIn = ({ branch, academicSession: session }: Caller, { class: classId, section }: Place) =>
-  store.all<{ id: number; name: string }>(
-    `select a.id, ${fullNameSql} name from enrolment e join account a on a.id = e.account
+  store.all<{ id: number; name: string; maySignIn: number }>(
+    `select a.id, ${fullNameSql} name, ${mayOpenSql} "maySignIn" from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
      where e.class = :class and e.section is :section and e.ended = 0 and a.active = 1 and a.branch = :branch
        and ${notPromotedBySql(':session')}
      order by lower(${fullNameSql}), a.id`,
     { class: classId, section, branch, session },
   );
+/** The students to whom an assignment can be given. Those whose batches are all over can't sign in to read it. */
+export const studentsToChoose = (caller: Caller, place: Place) =>
+  studentsIn(caller, place).filter(({ maySignIn }) => maySignIn);
 
 export interface NewAssignment {
   material: number;

@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
-import { today } from '../domain/clock.ts';
+import { momentOf, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 /** The first day of this month, by which calls name the month. */
@@ -162,6 +163,23 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
   const students = [...form.students, String(studentOfOtherClass.id)];
   await ravi().addAssignment({ ...form, students, title: 'For who is left' });
   assert.equal(findByTitle(await runningAssignments(), 'For who is left')?.submitted, `0/${form.students.length}`);
+});
+
+test('an assignment is not for students whom their batches don’t let sign in any more', async () => {
+  // Ravi signs in each time, because the clock is put forward by years.
+  async function countStudents() {
+    const teacher = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.coaching);
+    const [subject] = (await teacher.service(courseService).subjects()).subjects;
+    const assignments = teacher.service(assignmentService);
+    const { places } = await assignments.chaptersAndPlaces({ subject: subject!.key });
+    const morning = places.find(({ name }) => name === 'Science 11-Morning')!.key;
+    return (await assignments.students({ place: morning })).students.length;
+  }
+  assert.notEqual(await countStudents(), 0);
+  // All batches of the demo have ended long ago.
+  setClock(momentOf('2030-06-15', '12:00'));
+  assert.equal(await countStudents(), 0);
+  resetClock();
 });
 
 test('a worksheet that was deleted from its chapter is kept until its assignment is deleted, too', async () => {

@@ -12,7 +12,7 @@ import {
   removeAssignment,
   review,
   runningAssignments,
-  studentsIn,
+  studentsToChoose,
   studyPlaces,
   submissionsTo,
   submit,
@@ -54,13 +54,17 @@ serve(assignmentService, {
       .map(({ id, name, key }) => ({ id: String(id), name, key })),
   }),
   students: (caller, { place }) => ({
-    students: studentsIn(caller, place).map(({ id, name }) => ({ id: String(id), name, key: opaque('member', id) })),
+    students: studentsToChoose(caller, place).map(({ id, name }) => ({
+      id: String(id),
+      name,
+      key: opaque('member', id),
+    })),
   }),
 
   addAssignment(caller, { subject, chapter, file, place, students: chosen, ...typed }) {
     const fields = readFields(typed);
     if (!fields || chapter.subject !== subject.id || file.chapter !== chapter.id) return invalid;
-    const classmates = new Set(studentsIn(caller, place).map(({ id }) => id));
+    const classmates = new Set(studentsToChoose(caller, place).map(({ id }) => id));
     // A student may have left the class since the form was opened.
     const students = chosen.map(({ id }) => id).filter(id => classmates.has(id));
     if (!students.length) return invalid;
