@@ -42,7 +42,7 @@ const receiptParams =
   `names[] days[] amounts[] total types:${lineType}[] paid:sum student:student $session lines[] name` as const;
 /** A new charge. `components` has the `key` of its kind, from `feeKinds`. */
 const chargeParams = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
-const howPaid = 'mode:mode day:day details:text50[]';
+const howPaid = 'mode:mode day:day details:text100[]';
 /** A fee that the student owes, or a credit. */
 const openFees = columnList(
   'name=componentName',

@@ -84,7 +84,9 @@ test('a receipt is saved once, for the amount that is really owed, and can be ca
     counter.addReceipt(await receiptFor(student, '1', { payable: 1 })),
     refused(commonCodes.withReason),
   );
-  const receipt = await receiptFor(student, '7600');
+  // An institute's file can name banks with up to 100 letters.
+  const cheque = { mode: payMode.cheque, details: ['445566', 'B'.repeat(100), today()] };
+  const receipt = await receiptFor(student, '7600', cheque);
   const [firstCharge] = openCharges(idOf(demoPhones.dev));
   await counter.addReceipt(receipt);
   // Another window sends a receipt for the same fees.
