@@ -145,7 +145,6 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Continue');
   // Neither of the two questions is answered yet.
   await expect(teacher.getByText('0/2')).toBeVisible();
-  // After some questions, Back leads to the whole paper and not to the question before.
   await click('Navigator');
   await click(/^Q1A/);
   await click('Next');
@@ -154,6 +153,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await expect(teacher.getByRole('button', { name: 'Remove photo' })).toBeVisible();
   await ravi.screenshot('preview');
+  // After "Next", Back leads to the whole paper, past the question before and the navigator.
   await click('Back');
   await expect(teacher.getByRole('button', { name: 'Add Answer, Q1A' })).toBeVisible();
   await click('Back');
@@ -201,8 +201,8 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await ravi.page.mouse.move(photo.x + 50, photo.y + 50);
   await ravi.page.mouse.down();
   await ravi.page.mouse.move(photo.x + 100, photo.y + 80, { steps: 5 });
-  // The palm of the hand leaves the screen, which doesn't end the line.
   const drawing = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
+  // The palm of the hand leaves the screen, which doesn't end the line.
   await canvas.dispatchEvent('pointerup', { pointerId: 99, pointerType: 'touch', isPrimary: true, bubbles: true });
   const drawingBefore = await drawing();
   await ravi.page.mouse.move(photo.x + 200, photo.y + 150, { steps: 5 });

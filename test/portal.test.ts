@@ -82,6 +82,7 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await requestPassword(page, number, 'Ravi Sen');
   await expect(page.getByText('You have just asked for this password')).toBeVisible();
   expect(await countMessages()).toBe(sentBefore + 1);
+  // After six minutes the page lets people ask again.
   await page.clock.fastForward('06:00');
   await page.getByRole('button', { name: 'Send' }).click();
   await page.getByText('If your institute has this name').waitFor();

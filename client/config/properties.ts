@@ -112,9 +112,9 @@ Object.assign(window, {
     const label = OVConfig.fsMap[beginning] ?? labels.file;
     return OVConfig.serverAt(label) + OVConfig.dwr_file_server;
   },
+  /** Logs nobody out itself, but opens a page: "logout", "login" or, without a target, the list of accounts. */
   cmnLogOut(target?: string) {
     let page = 'logout';
-    // The page "switch" has the list of accounts.
     if (!target) page = 'switch';
     if (target === 'login') page = 'login';
     location.replace(`${OVConfig.account}/${page}`);

@@ -24,7 +24,7 @@ interface Composing extends Pick<ComposerSettings, 'module' | 'saved' | 'onEmpti
 }
 export function createFileList({ state, module, saved, onEmptied, remember }: Composing) {
   const inOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
-  /** Whether the record of `saved` has the file. That record is saved after every change. */
+  /** With the setting `saved`, the record is saved after every change. So it has every file that was sent. */
   const isInSavedRecord = (item: Outgoing) => !!saved && item.state === 'sent';
 
   function addItem(item: Outgoing) {

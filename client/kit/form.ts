@@ -18,8 +18,8 @@ type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 
 /** How many forms this page has created. Each gets the next number as its id. */
 let formCount = 0;
-/** For each draft, by its name: the function that empties the newest form with this draft after a save. */
-const emptyNewestForm = new Map<string, (saved: Entered) => void>();
+/** The newest form with each draft, by the draft's name. */
+const newestForms = new Map<string, { emptyAfter(sent: Entered): void }>();
 /** Tells the forms of this page apart from those of other pages, which are numbered in the same way. */
 const pageId = crypto.randomUUID();
 
@@ -126,7 +126,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      * written in that draft, until it is saved.
      */
     openDraft(name: string, record: Partial<Values<F>> = {}) {
-      emptyNewestForm.set(name, emptyAfter);
+      newestForms.set(name, { emptyAfter });
       // Without this, `reset` would delete the draft of the record that the form has shown before.
       draft.stopStoring();
       form.reset();
@@ -152,9 +152,11 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     rememberSent() {
       const sent = { ...values };
       const name = draft.storedAs;
-      // The screen may have been opened again meanwhile, with a new form for the same draft. Then the new
-      // form is emptied.
-      return () => (emptyNewestForm.get(name) ?? emptyAfter)(sent);
+      return () => {
+        // The screen may have been opened again meanwhile, with a new form for the same draft. Then that one is emptied.
+        const shownForm = newestForms.get(name) ?? { emptyAfter };
+        shownForm.emptyAfter(sent);
+      };
     },
     /**
      * Empties the form. After a save, `saved` are the values that were sent: fields that were changed since then stay.

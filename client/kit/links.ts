@@ -35,11 +35,11 @@ export interface Link {
   isBare: boolean;
 }
 export const linksIn = (text: string): Link[] =>
-  Array.from(text.matchAll(anyAddress), ({ 0: match, index: at, groups }) => {
-    const typed = withoutEnd(match);
-    const isBare = !!groups?.bare;
+  Array.from(text.matchAll(anyAddress), match => {
+    const typed = withoutEnd(match[0]);
+    const isBare = !!match.groups?.bare;
     let scheme = '';
     if (isBare) scheme = 'https://';
-    if (groups?.mail) scheme = 'mailto:';
-    return { at, typed, address: scheme + typed, isBare };
+    if (match.groups?.mail) scheme = 'mailto:';
+    return { at: match.index, typed, address: scheme + typed, isBare };
   });

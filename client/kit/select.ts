@@ -44,7 +44,10 @@ export const select = ({ label, id, options, chosen, choose, emptyLabel, isLocke
 
 /** A record with texts in the fields `name` and `Field`. */
 type Named<Field extends string> = Readonly<Record<'name' | Field, string>>;
-/** Makes options from records. The label is the record's name; the value is its id, or what it has in `valueField`. */
+/**
+ * Makes options from records. The label is the record's name; the value is its id, or what it has in `valueField`. With
+ * `NoInfer` the records need only these two fields: otherwise `Field` would stand for all fields that they have.
+ */
 export const optionsOf = <Field extends string = 'id'>(
   rows: readonly Named<NoInfer<Field>>[],
   valueField = 'id' as Field,

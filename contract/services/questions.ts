@@ -36,7 +36,7 @@ export const questionColumns = columnList(
   'originalId=dupId',
   'originalKey=xd?',
   /** The text of that first question. */
-  'original=dupQues?',
+  'originalText=dupQues?',
   'authorId=byId',
   'authorKey=xb',
   'author=by',
@@ -116,15 +116,15 @@ export const questionService = service('dwrElearningService', {
   moreComments: reads('loadCmnt', 'anyone', 'question:question $eovid last', {
     comments: `cmntList: ${commentColumns}`,
   }),
-  /** `asker`: the id of the account that asked the question. */
-  comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', idAndKey),
+  /** `authorId`: the id of the account that asked the question. */
+  comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name authorId? $otype $oid', idAndKey),
   /** People can delete only their own comments. */
   deleteComment: takesBack('deleteCmnt', 'anyone', 'comment:ownQuestionComment'),
   /** `answer`: the key of the answer that is changed, or `newAnswer`. */
   saveAnswer: sets('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
   /** `contribution`: a question, an answer or a comment. The server ignores `kind`. */
   like: sets('addLikeDta', 'anyone', 'contribution:contribution $eovid kind? $name'),
-  closeQuestion: sets('updateQuesFlg', 'staff', 'closed:yes question:question asker? $name'),
+  closeQuestion: sets('updateQuesFlg', 'staff', 'closed:yes question:question authorId? $name'),
   /**
    * `original`: the question that was asked first, or `noQuestion` to take the mark back. `text` is the text of that
    * question, which the server ignores.

@@ -70,7 +70,7 @@ export const saveBatch = (caller: Caller, { id, course }: { id?: number; course:
     const { name, starts, ends, until, admissionFee, monthlyFee } = details;
     if (isNameTaken('section', name, { branch: caller.branch, class: course }, id)) return duplicate;
     if (id) rename('section', id, name);
-    const section = id ?? addSection(caller, { id: course }, name);
+    const section = id ?? addSection(caller, course, name);
     store.upsert('batch', { section }, { starts, ends, until, admission_fee: admissionFee, monthly_fee: monthlyFee });
     announceClassChange(caller, course);
     return undefined;

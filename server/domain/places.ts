@@ -190,7 +190,7 @@ export function addMissingGroups(organisation: number) {
 }
 
 /** Adds a section. The first one takes over the students, the chat group and the worksheets of its class. */
-export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: classId }: { id: number }, name: string) =>
+export const addSection = ({ branch }: Pick<Caller, 'branch'>, classId: number, name: string) =>
   store.transaction(() => {
     const isFirst = !store.one('select 1 from section where class = ? and branch = ?', classId, branch);
     const id = store.add('section', { branch, class: classId, name });

@@ -155,10 +155,10 @@ export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
         role,
         photo,
         group: group.id,
+        // Staff see the phone number of a colleague whose name nobody has entered yet. Students don't see such people.
         name: fullName(first_name, last_name) || (caller.student ? '' : phone),
       })),
     )
-    // Students don't read the phone number of a classmate whose name nobody has entered yet.
     .filter(({ name }) => name);
   // Somebody who shares several groups with the caller is listed once.
   const fellowsById = new Map(membersOfGroups.map(fellow => [fellow.id, fellow]));

@@ -93,7 +93,7 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   closedAt: row.closed ? wireTime(row.closed) : null,
   originalId: row.original_id === null ? noQuestion : String(row.original_id),
   originalKey: row.original_id ? opaque('question', row.original_id) : null,
-  original: row.original_text,
+  originalText: row.original_text,
   authorId: String(row.author),
   authorKey: opaque('member', row.author),
   author: row.author_name,

@@ -9,11 +9,8 @@ import { attendedSectionsSql, questionsOf, type ScheduledTest } from './tests.ts
 import { choicesOf, isDone, type Sheet } from './tests-taken.ts';
 
 /** When the last late choice of a student arrived. Null if there was none: choices in time have no `arrived`. */
-function latestArrival(sheet: Sheet | undefined) {
-  const row = store.one<{ latest: number | null }>(
-    'select max(arrived) latest from test_choice where sheet = ?',
-    sheet?.id ?? null,
-  );
+function latestArrival({ id }: Sheet) {
+  const row = store.one<{ latest: number | null }>('select max(arrived) latest from test_choice where sheet = ?', id);
   return row?.latest ? wireTime(row.latest) : null;
 }
 
@@ -59,13 +56,14 @@ export function resultsOf(caller: Caller, shownTest: ScheduledTest) {
   return {
     takers: studentsIn(caller, place).map(({ id, name }) => {
       const sheet = sheetInAnyCopy(test, id);
+      // Students who took the copy of another batch have until that copy ends.
+      const { ends } = sheet ?? test;
       return {
         name,
         account: id,
         choices: sheet ? choicesIn(test, sheet) : null,
-        late: latestArrival(sheet),
-        // The test ends for a student when the copy ends that he or she took. The sheet has this time.
-        isDone: isDone(sheet ?? test, sheet),
+        late: sheet ? latestArrival(sheet) : null,
+        isDone: isDone({ ends }, sheet),
       };
     }),
     answerKey: questionsOf(test).map(({ id, correct }) => ({ id, answer: correct })),
@@ -81,9 +79,11 @@ export function withoutChoices({ takers, answerKey }: ReturnType<typeof resultsO
   const counted = answerKey.filter(({ answer }) => answer !== null);
   const choicesFor = (marks: number) => Object.fromEntries(counted.slice(0, marks).map((_, index) => [index + 1, 1]));
   return {
-    takers: takers.map(({ choices, isDone: hasEnded, ...taker }) => {
+    takers: takers.map(taker => {
+      const { name, account, choices } = taker;
       const marks = counted.filter(({ id, answer }) => choices?.[id] === answer).length;
-      return { ...taker, late: null, choices: choices && hasEnded ? choicesFor(marks) : null };
+      // Only staff see whose choices arrived late.
+      return { name, account, late: null, choices: choices && taker.isDone ? choicesFor(marks) : null };
     }),
     answerKey: counted.map((_, index) => ({ id: index + 1, answer: 1 })),
   };

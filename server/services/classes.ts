@@ -97,7 +97,7 @@ serve(classService, {
 
   addSection(caller, { name, schoolClass }) {
     if (isNameTaken('section', name, { branch: caller.branch, class: schoolClass.id })) return duplicate;
-    const id = addSection(caller, schoolClass, name);
+    const id = addSection(caller, schoolClass.id, name);
     announceClassChange(caller, schoolClass.id);
     return { id };
   },

@@ -58,20 +58,21 @@ test('a post on several pages is found there and in its writer’s timeline, by 
 });
 
 test('when two people change the name and the reach of a page at once, both changes are kept', async () => {
-  const [asha, isha] = [demoPhones.asha, demoPhones.isha].map(number => actAs(number).service(timelineService));
+  const asha = actAs(demoPhones.asha).service(timelineService);
+  const isha = actAs(demoPhones.isha).service(timelineService);
   const sciencePage = async () =>
-    (await asha!.newPosts({ newest: noneOnPhone })).pages.find(({ name }) => /^Science/.test(name))!;
+    (await asha.newPosts({ newest: noneOnPhone })).pages.find(({ name }) => /^Science/.test(name))!;
   const { key: page, name } = await sciencePage();
   const ignoredByServer = { audience: [], owner: '' };
-  // Both send the page as they have seen it, apart from their own change. The page's reach travels as `kind`.
+  // Both send the page as they have seen it, apart from their own change. The page's reach is called `kind` there.
   const seen = { page, name, text: '', kind: 'branch', replies: true, active: true, ...ignoredByServer };
-  await asha!.changePage({ ...seen, name: 'Science Evenings', changed: 'name', seen: [name] });
-  await isha!.changePage({ ...seen, kind: 'institute', changed: 'reach', seen: ['branch'] });
+  await asha.changePage({ ...seen, name: 'Science Evenings', changed: 'name', seen: [name] });
+  await isha.changePage({ ...seen, kind: 'institute', changed: 'reach', seen: ['branch'] });
   const { name: newName, kind } = await sciencePage();
   assert.deepEqual([newName, kind], ['Science Evenings', 'institute']);
   // Isha can replace the new name only once she has seen it.
   const renameTo = (newName: string, seenName: string) =>
-    isha!.changePage({ ...seen, name: newName, changed: 'name', seen: [seenName] });
+    isha.changePage({ ...seen, name: newName, changed: 'name', seen: [seenName] });
   await assert.rejects(renameTo('Science Fair', name), refused(commonCodes.changedMeanwhile));
   await renameTo('Science Fair', newName);
   assert.equal((await sciencePage()).name, 'Science Fair');

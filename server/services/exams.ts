@@ -125,7 +125,8 @@ serve(examService, {
   },
   copyExam(caller, { exam }) {
     if (!mayWriteExams(caller)) return notAllowed;
-    copyPaper(exam, addExam(caller, exam));
+    const copy = addExam(caller, exam);
+    copyPaper(exam, copy);
     return {};
   },
   deleteExam(_, { exam }) {

@@ -208,13 +208,13 @@ test('money can be booked for days from the beginning of the previous academic s
   for (const day of ['2016-04-01', tomorrow]) {
     const newCharge = await chargeFor(student, '1', { days: [day] });
     const receipt = await receiptFor(student, '7500', { day });
-    for (const call of [
+    const calls = [
       ledger.addBooking({ mode: payMode.cash, day, amount: '5', note: 'Books', type: 'earning' }),
       counter.addCharge(newCharge),
       counter.addReceipt(receipt),
-    ]) {
-      await assert.rejects(call, { ...refused(commonCodes.withReason), message: /^Please enter a date from/ });
-    }
+    ];
+    const refusal = { ...refused(commonCodes.withReason), message: /^Please enter a date from/ };
+    await Promise.all(calls.map(call => assert.rejects(call, refusal)));
   }
 });
 

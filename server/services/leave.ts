@@ -10,9 +10,10 @@ const leavesReply = (account: number) => ({
 
 serve(leaveService, {
   leaves: ({ account }) => leavesReply(account),
-  addLeave(caller, { from: starts, to: ends, reason }) {
-    if (starts > ends) return invalid;
-    return applyForLeave(caller, { starts, ends, reason }) ?? {};
+  addLeave(caller, { from, to, reason }) {
+    if (from > to) return invalid;
+    const refusal = applyForLeave(caller, { starts: from, ends: to, reason });
+    return refusal ?? {};
   },
 });
 serve(studentLeaveService, { leaves: (_, { student }) => leavesReply(student.id) });

@@ -129,7 +129,7 @@ test('a closed question takes no new answers and a duplicate no comments; duplic
   assert.equal((await thread(nina(), first)).accepted!.text, 'It is.');
 
   await staff.markDuplicate({ question: second, original: first, text: '' });
-  assert.equal((await thread(nina(), second)).row.original, 'Is "to sleep" a verb?');
+  assert.equal((await thread(nina(), second)).row.originalText, 'Is "to sleep" a verb?');
   await assert.rejects(
     questions(meera()).comment({ question: second, text: 'Both, I should say' }),
     refused(commonCodes.withReason),
@@ -166,9 +166,9 @@ test('a duplicate hides the text of the first question from students who may not
   const { key: original } = await questions(ravi()).ask(hiddenQuestion);
   const question = await ask(meera(), 'Will this come up?');
   await questions(ravi()).markDuplicate({ question, original, text: '' });
-  assert.equal((await thread(ravi(), question)).row.original, hiddenQuestion.text);
+  assert.equal((await thread(ravi(), question)).row.originalText, hiddenQuestion.text);
   const { row } = await thread(meera(), question);
-  assert.deepEqual([row.original, row.originalId], [null, noQuestion]);
+  assert.deepEqual([row.originalText, row.originalId], [null, noQuestion]);
   // Other duplicates can't be answered. This one can, because students can't open the first question.
   await answer(nina(), question, 'There is no other place to say it.');
 });

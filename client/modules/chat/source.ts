@@ -1,4 +1,7 @@
-/** Where threads come from: the server for schools, the device's cache for coaching institutes. */
+/**
+ * Where threads come from. Schools read them from the server (`fromServer` below), coaching institutes from the device's
+ * cache (`cache.ts`).
+ */
 import { type ChatMessage, fullPageLetters, minimumPageSize } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
@@ -39,10 +42,10 @@ export interface Source {
 }
 
 /** A school's thread opens with at least this many messages if it has them, or with fewer that are very long. */
-const leastNewestMessages = 30;
+const minimumOpeningSize = 30;
 function mayHaveOlder(messages: readonly ChatMessage[]) {
   const letters = messages.reduce((sum, { text }) => sum + text.length, 0);
-  return messages.length >= leastNewestMessages || letters >= fullPageLetters;
+  return messages.length >= minimumOpeningSize || letters >= fullPageLetters;
 }
 
 /** The messages that this page has loaded, by group. Without a connection a thread opens again with these. */
@@ -90,8 +93,8 @@ export const fromServer: Source = {
         threadsInMemory.set(message.group, mergeMessages(before, [message]));
         noteFetched(message.group, message.id);
       } else {
-        // The device's own copy of a sent message is used only until the server's copy is there. It doesn't count as
-        // fetched, because older messages of others may still be missing.
+        // The device's own copy of a sent message goes into the first list, so that a server's copy in the second one
+        // replaces it. It doesn't count as fetched, because older messages of others may still be missing.
         threadsInMemory.set(message.group, mergeMessages([message], before));
       }
     }

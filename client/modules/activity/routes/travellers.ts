@@ -30,7 +30,7 @@ function writeMessage(route: string, recipients: readonly Traveller[]) {
       form,
       buttonLabel: 'Send',
       belowFields: () =>
-        html`<p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'characters'}</p>`,
+        html`<p role="status">${form.values.text ? `${form.values.text.length} Character(s)` : '0 characters'}</p>`,
       save: values =>
         ask(server.send({ ...values, students: recipients.map(({ student }) => student) }, form), {
           successText: 'Sent Successfully',

@@ -10,7 +10,7 @@ import { closeScreen, go, type Screen, showMenu } from '../../../kit/screens.ts'
 import { service } from './rows.ts';
 
 async function setClosed(question: QuestionRow, closed: boolean) {
-  const call = service.closeQuestion({ closed, question: question.key, asker: question.authorId });
+  const call = service.closeQuestion({ closed, question: question.key, authorId: question.authorId });
   if (!(await ask(call))) return;
   Object.assign(question, { closed, closedBy: ownName, closedAt: serverText(serverNow()) });
   redraw();
@@ -43,7 +43,7 @@ export const showOptions = (question: QuestionRow, { questions, afterRemoval }: 
 /** Opens a screen on which staff tick the earlier question that this one repeats: the original question. */
 function chooseOriginal(question: QuestionRow, questions: readonly QuestionRow[]) {
   const others = questions.filter(({ id }) => id !== question.id);
-  const { originalId, originalKey, original: originalText } = question;
+  const { originalId, originalKey, originalText } = question;
   // The earlier question may be missing from this list. Then it gets a row too: without a ticked row, saving would say
   // that the question is no duplicate.
   const isOriginalListed = others.some(({ id }) => id === originalId);
@@ -62,7 +62,7 @@ function chooseOriginal(question: QuestionRow, questions: readonly QuestionRow[]
     Object.assign(question, {
       originalId: earlier?.id ?? noQuestion,
       originalKey: earlier?.key ?? null,
-      original: earlier?.text ?? null,
+      originalText: earlier?.text ?? null,
     });
     await closeScreen(chooser);
   }

@@ -89,7 +89,7 @@ async function load(state: ThreadState, openedFrom: OpenedFrom = 'list') {
 }
 /** Shows the earlier question on the same screen, in place of its duplicate, so that "Back" leads to the list. */
 function openEarlierQuestion(state: ThreadState) {
-  const { originalId: id, originalKey: key, original: text } = state.question;
+  const { originalId: id, originalKey: key, originalText: text } = state.question;
   const question = { id, key, text: text ?? '', originalId: noQuestion, closed: false } as QuestionRow;
   Object.assign(state, notLoaded, { question });
   return load(state, 'duplicate');
@@ -113,7 +113,7 @@ const likeButton = (item: Likeable, what: string, unit = '') =>
 /** Saves a comment and returns whether that worked. */
 async function addComment(state: ThreadState, text: string, writtenIn: Written) {
   const { question } = state;
-  const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, writtenIn));
+  const reply = await ask(service.comment({ question: question.key, text, authorId: question.authorId }, writtenIn));
   if (!reply) {
     // The question may have been closed or marked as a duplicate meanwhile, so the thread is loaded again.
     if (connection.online) void load(state);
@@ -173,7 +173,7 @@ const questionView = (question: QuestionRow, openEarlierQuestion: () => unknown)
     ${
       isDuplicate(question)
         ? html`<button class="primary" @click=${openEarlierQuestion}>
-            <span><small>Marked as Duplicate of</small><b>${question.original}</b></span>${icon('next')}</button>`
+            <span><small>Marked as Duplicate of</small><b>${question.originalText}</b></span>${icon('next')}</button>`
         : ''
     }
   </article>`;

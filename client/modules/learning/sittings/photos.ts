@@ -39,7 +39,7 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
   let lastList = toStoredList(savedPhotos);
   /** When the photos that are uploading were added. Undefined while none is uploading. */
   let uploadingSince: number | undefined;
-  const composer = createComposer({
+  const composer: Composer = createComposer({
     module: photoModule,
     // At a computer, students choose photos that they took with a phone.
     sources: WEB ? ['gallery'] : ['camera', 'gallery'],
@@ -47,7 +47,7 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
     saved: {
       files: savedPhotos,
       onChange() {
-        const { hasPendingFiles, files: uploadedFiles } = photos.composer;
+        const { hasPendingFiles, files: uploadedFiles } = composer;
         const isUploadStarting = hasPendingFiles && uploadingSince === undefined;
         const changedAt = uploadingSince ?? clock.now();
         uploadingSince = hasPendingFiles ? changedAt : undefined;

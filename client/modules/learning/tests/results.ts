@@ -20,7 +20,7 @@ const row = ({ taker, marks, rank }: Ranked<Taker>, index: number) => {
 export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type' | 'title'>, section = '') {
   const reply = await ask(server.takers({ test: key, section, type }), { coversPage: true });
   if (!reply) return;
-  // A question without a right answer gives no marks.
+  // Each question gives one mark, but none if staff have not entered the right answer.
   const maximum = reply.answerKey.filter(({ answer }) => answer !== null).length;
   const rows = ranked(reply.takers, reply.answerKey);
   go({
