@@ -93,7 +93,8 @@ export const ticks = [
 ] as const;
 export type Tick = Exclude<(typeof ticks)[number], ''>;
 /** Writes the text "YNN..." from the ticks that are set. */
-export const toTicks = (isDone: (tick: string) => boolean) => ticks.map(tick => yesOrNoLetter(isDone(tick))).join('');
+export const toTicks = (isDone: (tick: Tick) => boolean) =>
+  ticks.map(tick => yesOrNoLetter(tick !== '' && isDone(tick))).join('');
 /** Reads from the text "YNN..." which ticks are set. */
 export const readTicks = (letters: string): ReadonlySet<string> =>
   new Set(ticks.filter((_, index) => letters[index] === 'Y'));

@@ -22,7 +22,7 @@ export interface LinkerRow {
   /** Null while the row is not linked. */
   linkKey: string | null;
 }
-interface Linker {
+interface LinkerSettings {
   /** The heading of the linked rows. */
   linkedHeading: string;
   /** The heading of the rows that can be linked. */
@@ -41,7 +41,7 @@ interface Linker {
   openRow?(row: LinkerRow): unknown;
 }
 
-export function createLinker(settings: Linker) {
+export function createLinker(settings: LinkerSettings) {
   const {
     linkedHeading,
     othersHeading,

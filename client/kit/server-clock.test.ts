@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { serverText } from './dates.ts';
 import { createServerClock, timeLeft } from './server-clock.ts';
 
-test("the clock shows the server's time, even if the phone's own clock is changed or the phone has slept", () => {
+test("the clock shows the server's time, and notices when the phone's own clock was changed or the phone has slept", () => {
   /** The phone's two clocks. People can change the device's clock, but not the steady one. */
   let steady = 0;
   let device = 5_000_000;
@@ -27,8 +27,10 @@ test("the clock shows the server's time, even if the phone's own clock is change
     clock.sync('2026-01-05 10:00:01');
     assert.equal(clock.hasStrayed, false);
   }
-  // While the phone sleeps for a minute, its steady clock stands still. The server then tells the right time.
+  // While the phone sleeps for a minute, its steady clock stands still. So the clock is late until the server has told
+  // its time again.
   assert.equal(pass(0, 60_000), '10:00:01');
+  assert.ok(clock.hasStrayed);
   clock.sync('2026-01-05 10:01:02');
   assert.equal(pass(0), '10:01:02');
   // The server tells a later time than the clock shows. The clock goes on from the beginning of that second, and still

@@ -88,7 +88,8 @@ function isMisplaced(event: MouseEvent, time: number, control: Element | null) {
   if (!isStillThere(control, event)) return true;
   const isSameControl = control === taps.on && nameOf(control) === taps.name;
   if (isSameControl) return false;
-  // Another control lies there now. The tap counts only if the person had the time to see that control.
+  // Another control lies there now. The tap counts only if the person had the time to see that control. Whoever taps
+  // again at once has not looked.
   if (isBack(control)) return time - taps.shown < aimingBackMs;
   return time - Math.max(taps.shown, taps.time) < aimingMs;
 }
@@ -98,9 +99,10 @@ function checkClick(event: MouseEvent) {
   // After a tap on a label, the browser sends a second click, for the label's box. It belongs to the same tap. The two
   // taps of a double tap can have the same stamp too, but the second one has a higher `detail`.
   const isSameTap = stamp === taps.stamp && x === taps.x && y === taps.y && detail <= taps.detail;
-  // Keys and assistive software click without a finger. These clicks always count.
-  const isWithoutFinger = !detail || (isTouch && !taps.finger && !isSameTap);
-  if (isWithoutFinger) {
+  // A click by a key has the `detail` 0. Assistive software sends the click of a touch, but no finger came down before.
+  const isByKeyOrSoftware = !detail || (isTouch && !taps.finger && !isSameTap);
+  // These clicks always count.
+  if (isByKeyOrSoftware) {
     repeated = false;
     return;
   }

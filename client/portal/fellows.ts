@@ -81,7 +81,7 @@ function factsOf(reply: CardReply): Record<string, string | null> {
   return reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' };
 }
 async function showCard(fellow: Fellow) {
-  const reply = await ask(server.card({ key: fellow.key }), { coversPage: true });
+  const reply = await ask(server.card({ fellow: fellow.key }), { coversPage: true });
   if (!reply) return;
   /** Undefined for students, see `factsOf`. */
   const card = reply.cards[0];
@@ -106,7 +106,7 @@ async function showCard(fellow: Fellow) {
 }
 /** The form with which staff write to the person of a card. Students can't write to single people. */
 function messageSection(fellow: Fellow) {
-  const sendSms = () => sendMessage(text => sms.send({ key: fellow.key, text }, messageForm));
+  const sendSms = () => sendMessage(text => sms.send({ colleague: fellow.key, text }, messageForm));
   const sendInChat = () => sendMessage(text => writeTo(fellow, text, messageForm));
   return html`
   <div class="form">${messageForm.fields()}

@@ -11,7 +11,7 @@ export interface Policy {
   tellsOffline: boolean;
   /** Whether a writing call is refused when the same call was made less than two seconds ago, as after a double tap. */
   refusesRepeats: boolean;
-  /** Where the progress bar runs: always below the heading, or with "page" at the top of pages that have no heading. */
+  /** Where the progress bar runs: below the heading. With "page", it runs at the top of pages that have no heading. */
   bar: 'heading' | 'page' | 'none';
   /** Milliseconds after which a call has failed. */
   timeout: number;

@@ -21,7 +21,7 @@ import { accountOfWindow, forgetSite, isNewBuild, isSite, watchSession } from '.
 import { goToAccounts } from './ways-out.ts';
 
 /* The modules' iframes, the sign-in page, and what lies above both, such as an open file. */
-const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
+const [frames, signInArea, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
 
 /** The page that installs the app on a phone. */
@@ -40,7 +40,7 @@ function showSignIn() {
     watchSession();
     void refreshAccounts({ silent: true });
   } else openSignInScreen('number');
-  mount(home!, () => (view.inModules ? undefined : signInPage()));
+  mount(signInArea!, () => (view.inModules ? undefined : signInPage()));
   openDatabase();
 }
 
@@ -73,7 +73,7 @@ mount(above!, () => {
   const openDocument = documentView();
   // While a file or a question is open, nothing below it can be clicked or reached by keyboard.
   const isCovered = !!openDocument || isAskingToLogOut();
-  frames!.inert = home!.inert = isCovered;
+  frames!.inert = signInArea!.inert = isCovered;
   return html`${chrome()}${view.inModules ? logOutLink(isCovered) : ''}${openDocument}${logOutQuestion()}`;
 });
 if (location.pathname === '/logout') void askToLogOut();

@@ -76,7 +76,7 @@ export const portalPeopleService = service('dwrDashboardService', {
   /** The caller's own documents. `id` is that of the file. */
   documents: reads('getFiles', 'anyone', '', { documents: 'noticeList: name=title id=xn' }),
   /** The card of a colleague or classmate. Students get no more than the class of a classmate, as in the app. */
-  card: reads('getPopUpProfileDtls', 'anyone', 'key:fellow', {
+  card: reads('getPopUpProfileDtls', 'anyone', 'fellow:fellow', {
     cards: `userDetailsList: ${contact} ${family}`,
     place: as<string | null>('cName'),
     ...town,
@@ -87,5 +87,5 @@ export type Fellow = RowOf<typeof portalPeopleService, 'staff', 'people'>;
 export type FellowCard = RowOf<typeof portalPeopleService, 'card', 'cards'>;
 
 export const fellowSms = service('dwrSMSService', {
-  send: adds('sendProfileSMS', ['enquiries', 'addSms'], 'key:colleague text:words1000'),
+  send: adds('sendProfileSMS', ['enquiries', 'addSms'], 'colleague:colleague text:words1000'),
 });

@@ -299,6 +299,7 @@ export function applyInstitute(text: string, only: readonly Part[] = allParts, {
     // Unchanged parts are applied too, because classes or people that they name may have been added in the app since.
     for (const part of only) parts[part](institute, { ...inWork, isUnchanged: unchangedParts.includes(part) });
     reportMissingRecords(institute, inWork);
+    // `reapplyFilesAfterSessionChange` compares the stored session with the running one.
     store.run(
       `insert into institute_file(organisation, text, session) values (:id, :text, ${runningSessionSql(':id')})
        on conflict(organisation) do update set text = excluded.text, session = excluded.session`,
@@ -351,5 +352,6 @@ export async function reapplyFilesAfterSessionChange() {
   }
 }
 
+/** Whether the institute's students can open worksheets from the list of accounts. */
 export const hasWorksheets = (organisation: string) =>
   !!store.one('select 1 from organisation where id = ? and worksheets = 1', organisation);

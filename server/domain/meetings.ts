@@ -7,7 +7,7 @@ import type { AcademicSession, Named } from './classes.ts';
 
 /**
  * A round of ratings. It has two switches: teachers can rate while it is `open`, and students can read the ratings once
- * it is `published`. Both are null until one of them is used for the first time.
+ * it is published, which `isPublished` tells. Both are null until one of them is used for the first time.
  */
 export type Cycle = Named & { academic_session: number; open: number | null };
 export const cycleOf = ({ branch }: Caller, id: string) =>
@@ -52,7 +52,10 @@ export const isAnotherCycleOpen = ({ branch }: Caller, { id, academic_session }:
 export const isPublished = ({ id }: Cycle) =>
   Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));
 
-/** The cycles of a session. `record` is the `id` again, but null until one of the cycle's switches was used. */
+/**
+ * The cycles of a session. `record` is only there to be sent: it is the `id` again, but null until one of the cycle's
+ * switches was used.
+ */
 export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<{ record: number | null; id: number; name: string; open: number; published: number }>(
     `select case when open is not null then id end record, id, name, coalesce(open, 0) open,
@@ -63,7 +66,10 @@ export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefine
   );
 export const addCycle = ({ branch }: Caller, { id }: AcademicSession, name: string) =>
   store.add('cycle', { branch, academic_session: id, name });
-/** Turns one switch of a cycle on or off. If the other switch was never used, it changes from null to 0 ("off"). */
+/**
+ * Turns one switch of a cycle on or off. If the other switch was never used, it changes from null to 0 ("off"): a cycle
+ * counts as unused while `open` is null.
+ */
 export function switchCycle({ id }: Cycle, field: 'open' | 'published', isOn: boolean) {
   const other = field === 'open' ? 'published' : 'open';
   store.run(`update cycle set ${field} = ?, ${other} = coalesce(${other}, 0) where id = ?`, Number(isOn), id);

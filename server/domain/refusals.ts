@@ -10,7 +10,7 @@ export const isRefusal = (result: object): result is { errorCode: number } => 'e
 export const notAllowed = { errorCode: commonCodes.notAllowed };
 /**
  * The record was deleted, or it isn't the caller's. Both have the same text, so that nobody can find out whether others
- * have such a record.
+ * have such a record. The app shows this text in place of the usual one for `notAllowed`.
  */
 export const notFound = { ...notAllowed, reason: 'This is not there any more. Please open the list again.' };
 /** An argument has a value that the app's pages never send. */

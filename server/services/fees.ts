@@ -83,7 +83,7 @@ serve(receiptService, {
   receipts({ account }) {
     const receipts = receiptsOf(account);
     const paid = sumOf(receipts);
-    // Optional charges, such as trips, count once they are paid.
+    // All charges: what the student still owes and what is paid. Optional ones, such as trips, count once they are paid.
     const total = balanceOf(account) + paid;
     return { total: rupees(total), paid: rupees(paid), receipts: receipts.map(receiptRow) };
   },
@@ -91,8 +91,8 @@ serve(receiptService, {
 });
 
 /**
- * When pages offer to cancel a receipt: "newest" means only while the receipt is the first of their list. Older receipts
- * that can be cancelled, as in a coaching institute, need "always".
+ * Whether pages offer to cancel a receipt. With "newest" they offer it only while the receipt is the first of their list.
+ * Older receipts that can be cancelled, as in a coaching institute, are never the first, so they have "always".
  */
 function whenCancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
   if (keptBecause) return 'never';
@@ -168,8 +168,8 @@ serve(counterService, {
     kinds: componentsOf(caller).map(({ id, name }) => ({ key: opaque('component', id), name, id })),
   }),
 
+  // Each list has a single entry, because a call adds one charge.
   addCharge(caller, { student, components, days: [day], amounts, types: [type], notes: [note = ''], seen }) {
-    // Each list has a single entry, because a call adds one charge.
     const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
     const [amount, secondAmount] = amounts;
     if (!component || !amount || secondAmount || !day || !type) return invalid;

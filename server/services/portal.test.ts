@@ -187,7 +187,7 @@ test('students see names of their class and teachers, staff the cards of colleag
   assert.ok((await names(nina.fellows.teachers())).includes('Ravi Sen'));
   await assert.rejects(nina.fellows.staff(), refused(commonCodes.notAllowed));
   const meera = (await nina.fellows.classmates()).people[0]!;
-  const { place, cards } = await nina.fellows.card({ key: meera.key });
+  const { place, cards } = await nina.fellows.card({ fellow: meera.key });
   // The card of a classmate says only the class and section, as "7 - B".
   assert.match(place!, /^\d+ - /);
   assert.deepEqual(cards, []);
@@ -200,9 +200,9 @@ test('students see names of their class and teachers, staff the cards of colleag
   const userOfRavi = await ravi.choosePassword(demoPhones.ravi, 'Ravi Sen', 'Summer2026');
   await ravi.enter(ravi.signIn.signIn({ user: userOfRavi, password: 'Summer2026' }));
   const { key } = (await ravi.fellows.staff()).people.find(({ name }) => name === 'Asha Rao')!;
-  assert.equal((await ravi.fellows.card({ key })).cards.length, 1);
+  assert.equal((await ravi.fellows.card({ fellow: key })).cards.length, 1);
   // Ravi has no right to send SMS.
-  await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi.sms.send({ colleague: key, text: 'Hello' }, unwritten), refused(commonCodes.notAllowed));
 });
 
 test('people who look after the branches edit all addresses, and other staff read that of their own branch', async () => {
@@ -308,8 +308,8 @@ test('an SMS from a card goes to all numbers of a colleague, and is refused when
   const asha = actAs(demoPhones.asha);
   const { key, id } = (await asha.service(portalPeopleService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
   // Staff have no registration number, so their cards show the user id.
-  assert.equal((await asha.service(portalPeopleService).card({ key })).cards[0]!.registration, id);
-  const send = () => asha.service(fellowSms).send({ key, text: 'The hall is free' }, unwritten);
+  assert.equal((await asha.service(portalPeopleService).card({ fellow: key })).cards[0]!.registration, id);
+  const send = () => asha.service(fellowSms).send({ colleague: key, text: 'The hall is free' }, unwritten);
   // Ravi gets a second number.
   store.run(
     `insert into details(account, other) select id, '9111122222' from account where id = ?

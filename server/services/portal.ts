@@ -55,8 +55,8 @@ servePublic(portalSignIn, {
     // A password for an unknown user id is checked too. Otherwise the quick reply would tell that the id doesn't exist.
     // Wrong tries are counted by phone number, and for an unknown user id by a text such as "user 123".
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
-    // People can also type a one-time password here. Four digits are always one. Twelve digits can be one too, or a
-    // password that somebody has chosen, so they are tried as both.
+    // People can also type a one-time password here. Four digits are always one. Twelve digits can be a shared one, which
+    // works on any device, or a password that somebody has chosen. So they are tried as both.
     const canBeOtp = hasFourDigits(password) || isSharedCode(password);
     const otpOutcome = canBeOtp ? await checkOtp(tried.phone, password, asker) : 'wrong';
     const isOtp = hasFourDigits(password) || otpOutcome === 'right';
@@ -131,11 +131,11 @@ serve(portalService, {
       account: { ...own.find(isOpen)!, loginKey: '' },
       others: own
         .filter(({ branch }) => branch !== String(caller.branch))
-        .map(({ member, branchName }) => ({ id: member, branch: branchName })),
+        .map(({ id, branchName }) => ({ id, branch: branchName })),
     };
   },
   openAccount(caller, { account }) {
-    const other = ownAccounts(caller).find(({ member }) => member === account);
+    const other = ownAccounts(caller).find(({ id }) => id === account);
     return other ? { key: openPortal(sessionOf(caller), other) } : notAllowed;
   },
 });
@@ -182,7 +182,7 @@ serve(portalPeopleService, {
     const profile = profileOf({ id: caller.account });
     return { people: [profile], place: classNameOf(caller), ...(await townOf(profile)) };
   },
-  async card(caller, { key: fellow }) {
+  async card(caller, { fellow }) {
     // Students see the class of a classmate, which is their own, and no details of anybody.
     if (caller.student) return { cards: [], place: isStudent(fellow) ? classNameOf(caller) : null, ...noTown };
     const profile = profileOf(fellow);
@@ -191,7 +191,7 @@ serve(portalPeopleService, {
 });
 
 serve(fellowSms, {
-  send({ branch }, { key: colleague, text }) {
+  send({ branch }, { colleague, text }) {
     const { phone, other: secondPhone } = profileOf(colleague);
     const refusal = sendSms(branch, [phone, secondPhone ?? ''], text);
     return refusal ?? {};

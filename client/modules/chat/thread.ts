@@ -24,20 +24,20 @@ import { cardText, chat, type Group, markThreadSeen, mergeMessages, showOnCard, 
 
 /** The `sessionStorage` key under which the web edition remembers the group whose thread is open. */
 const openThreadKey = 'thread';
+/** Counts the taps on groups. When several groups were tapped, only the last one opens, even if another loads later. */
+let tapCount = 0;
 /** Opens the thread again after a reload, once the chat is on view: the messages of an open thread count as read. */
 export async function reopenThread() {
   const readGroups = async () => {
     await renewGroups();
     await untilOnView();
-    // A group that the person has tapped meanwhile stays open.
+    // If the person has tapped a group meanwhile, that one stays open: `rowOpener` finds nothing in an empty list.
     return tapCount ? [] : state.groups;
   };
   const openById = rowOpener(readGroups, openThread);
   await openById(sessionStorage.getItem(openThreadKey) ?? '');
 }
 
-/** Counts the taps on groups. When several groups were tapped, only the last one opens, even if another loads later. */
-let tapCount = 0;
 export async function openThread(group: Group) {
   if (group.syncing) return say('Please Wait', 'note');
   const tap = ++tapCount;
@@ -120,8 +120,9 @@ const bubbleActions: BubbleActions = {
 
 async function deleteSelected() {
   const { selected, group } = thread;
+  if (!group) return;
   // The first tap on "Delete messages" starts the selection.
-  if (!selected || !group) {
+  if (!selected) {
     thread.selected = new Set();
     return;
   }

@@ -18,7 +18,7 @@ const server = serviceOf(profileService);
 
 /** `placeLabel` is the class and section, such as "7 - B". */
 type OpenStudent = (student: FoundPerson, placeLabel: string) => unknown;
-/** Opens a student's profile. `goHome` closes the search once the profile has loaded. */
+/** Opens a student's profile in place of the search, which `goHome` closes once the profile has loaded. */
 const openFoundProfile: OpenStudent = (student, placeLabel) => openProfile({ ...student, placeLabel }, goHome);
 /** The search waits this long after each letter, so that fast typing doesn't send a call for every letter. */
 const typingMs = 80;

@@ -76,7 +76,10 @@ const columns = {
   Rating: (given: GivenRow) => (isPending(given) ? '' : starsView(given.rating)),
   Remark: ({ remark }: GivenRow) => remark,
 };
-/** The text of an empty list. It says how many assignments other months have, as on the first day of a month. */
+/**
+ * The text of an empty list. It says how many assignments are in other months. Otherwise students would think on the
+ * first day of a month that all are gone.
+ */
 function emptyText() {
   if (state.tab === 'Pending') return 'Nothing waits for you';
   const { active = 0, total = 0 } = stats.reply?.assignments[0] ?? {};
@@ -93,7 +96,7 @@ const list: Screen = {
     ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month }), sessionMonths())}
     <div class="narrows">${filterSelect(
       'Subject',
-      new Map(records.rows.map(row => [subjectKey(row), row.subject])),
+      new Map(records.rows.map(given => [subjectKey(given), given.subject])),
       state.subject,
       subject => {
         state.subject = subject;

@@ -66,7 +66,7 @@ const screen: Screen = {
   staysBeside: true,
   view: () => waiting.view(list),
   afterLeaving() {
-    // The counter on the home shows how many questions are open.
+    // The home behind this screen shows the number of open questions and the subjects. Both may have changed meanwhile.
     void loadStats();
     void refreshSubjects();
   },

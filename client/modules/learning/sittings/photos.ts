@@ -96,7 +96,7 @@ export function retryPhotos() {
 /**
  * Forgets the photos that are uploaded. When the paper is opened again, the server sends these photos with the paper.
  */
-export function closePhotos() {
+export function forgetUploadedPhotos() {
   for (const [question, { composer }] of openPhotos) {
     if (!composer.hasPendingFiles) openPhotos.delete(question);
   }

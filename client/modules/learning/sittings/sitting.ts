@@ -41,7 +41,7 @@ import {
   paper,
   sheetKeyOf,
 } from './paper.ts';
-import { addToStoredAnswer, closePhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
+import { addToStoredAnswer, forgetUploadedPhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
 import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof examServer.openPaper>>;
@@ -147,7 +147,7 @@ function showResult(exam: GivenExam, reply: Reply) {
   fillPaper({ ...coverOf(exam), mode: 'result', askForRecheck: exam.rechecks ? askForRecheck : undefined }, reply);
   go(sheet);
 }
-/** Without a `reply` from the server, the exam goes on with the paper that the phone keeps. */
+/** Without a network there is no `reply`, and the exam goes on with the paper that the phone keeps. */
 async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload: () => void) {
   const cover = coverOf(exam);
   if (reply) {
@@ -158,9 +158,10 @@ async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload:
   if (!openedPaper) return;
   state.exam = exam;
   reloadList = reload;
-  closePhotos();
+  // The paper that opens now brings its uploaded photos along.
+  forgetUploadedPhotos();
   fillPaper({ ...cover, ...whileAnswering }, openedPaper);
-  // Uploads that were not finished when the page was closed go on.
+  // `photosFor` continues the uploads that were not finished when the page was closed.
   const withPhotosLeft = new Set(questionsWithPhotosLeft());
   for (const { question } of answerableRows()) {
     if (withPhotosLeft.has(question.id)) photosFor(question);
@@ -235,6 +236,12 @@ function startClock() {
     },
   });
 }
+/** The texts for the error codes with which the server refuses all further answers from this device. */
+const endings: Record<number, string> = {
+  [learningCodes.otherDevice]:
+    "This exam was started anew or on another device. Answers from here don't count any more.",
+  [learningCodes.examOver]: 'This exam is over. No more answers are taken.',
+};
 // Ends the exam on this phone once the server has refused an answer because no more of them count.
 onRefusals(refusals => {
   const [firstRow] = paper.rows;
@@ -270,12 +277,6 @@ function timeOver() {
   isRunning = false;
   showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
 }
-/** The texts for the error codes with which the server refuses all further answers from this device. */
-const endings: Record<number, string> = {
-  [learningCodes.otherDevice]:
-    "This exam was started anew or on another device. Answers from here don't count any more.",
-  [learningCodes.examOver]: 'This exam is over. No more answers are taken.',
-};
 async function endExam() {
   if (!whileAnswering.mayLeaveQuestion(currentRow()!.question)) return;
   const isComplete = answerableRows().every(({ question }) => isAnswered(question));
