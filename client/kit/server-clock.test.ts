@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { serverText } from './dates.ts';
 import { createServerClock, timeLeft } from './server-clock.ts';
 
-test("the clock shows the server's time, and notices when the phone's own clock was changed or the phone has slept", () => {
+test("the clock shows the server's time, and notices that the phone has slept or its own clock was changed", () => {
   /** The phone's two clocks. People can change the device's clock, but not the steady one. */
   let steady = 0;
   let device = 5_000_000;

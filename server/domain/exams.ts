@@ -127,9 +127,9 @@ interface ExamPlace {
  * The sections whose students sit an exam, or one `part` of it. A class without sections is listed itself.
  *
  * A student may attend several batches of a course, and nothing says for which of them the exam is meant. A batch is
- * `certain` when somebody sits the exam who attends only that batch. For students who attend no certain batch, all their
- * batches are listed. For example, Lena attends "Morning" and "Late". If Arjun, who attends only "Morning", sits the exam
- * too, "Morning" alone is listed. Without him, both are.
+ * `certain` when somebody sits the exam who attends only that batch. For students who attend no certain batch, all
+ * their batches are listed. For example, Lena attends "Morning" and "Late". If Arjun, who attends only "Morning", sits
+ * the exam too, "Morning" alone is listed. Without him, both are.
  */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(

@@ -83,7 +83,7 @@ serve(receiptService, {
   receipts({ account }) {
     const receipts = receiptsOf(account);
     const paid = sumOf(receipts);
-    // All charges: what the student still owes and what is paid. Optional ones, such as trips, count once they are paid.
+    // All charges, paid or still owed. Optional ones, such as trips, count once they are paid.
     const total = balanceOf(account) + paid;
     return { total: rupees(total), paid: rupees(paid), receipts: receipts.map(receiptRow) };
   },
@@ -91,8 +91,8 @@ serve(receiptService, {
 });
 
 /**
- * Whether pages offer to cancel a receipt. With "newest" they offer it only while the receipt is the first of their list.
- * Older receipts that can be cancelled, as in a coaching institute, are never the first, so they have "always".
+ * Whether pages offer to cancel a receipt. With "newest" they offer it only while the receipt is the first of their
+ * list. Older receipts that can be cancelled, as in a coaching institute, are never the first, so they have "always".
  */
 function whenCancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
   if (keptBecause) return 'never';

@@ -55,8 +55,8 @@ servePublic(portalSignIn, {
     // A password for an unknown user id is checked too. Otherwise the quick reply would tell that the id doesn't exist.
     // Wrong tries are counted by phone number, and for an unknown user id by a text such as "user 123".
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
-    // People can also type a one-time password here. Four digits are always one. Twelve digits can be a shared one, which
-    // works on any device, or a password that somebody has chosen. So they are tried as both.
+    // People can also type a one-time password here. Four digits are always one. Twelve digits can be a shared one,
+    // which works on any device, or a password that somebody has chosen. So they are tried as both.
     const canBeOtp = hasFourDigits(password) || isSharedCode(password);
     const otpOutcome = canBeOtp ? await checkOtp(tried.phone, password, asker) : 'wrong';
     const isOtp = hasFourDigits(password) || otpOutcome === 'right';
