@@ -4,8 +4,9 @@
 export const isFileId = (text: string) => /^[\w-]{1,100}$/.test(text);
 
 /**
- * The extension in small letters, or the whole name when it has no dot. Old names can be web addresses, so a "?" and
- * what follows is dropped. Some systems save "run.exe. " as "run.exe", so blanks and dots at the end are dropped too.
+ * The extension in small letters, or the whole name when it has no dot. Old names can be web addresses, so the end of
+ * "plan.pdf?12" is dropped, but not that of "Why?.pdf". Some systems save "run.exe. " as "run.exe", so blanks and dots at
+ * the end are dropped too.
  */
 export const extensionOf = (name: string) =>
   name
@@ -39,7 +40,10 @@ const kinds: [FileKind, RegExp][] = [
 export const fileKind = (name: string): FileKind =>
   kinds.find(([, ending]) => ending.test(extensionOf(name)))?.[0] ?? 'file';
 
-/** A number of bytes as "1.50 KB". A text that already has a unit is returned unchanged. */
+/**
+ * A number of bytes as "1.50 KB". 100 bytes are already "0.10 KB". A text that has a unit is returned unchanged, and an
+ * unknown size, which can be 0, has no text.
+ */
 export function sizeText(size: string | number) {
   if (!Number(size)) return String(size || '');
   const bytes = Number(size);

@@ -62,7 +62,7 @@ type ParamName<Word> = Word extends `$${string}` | ''
 /** The arguments that a caller gives, for the parameters P of a method. */
 export type CallArgs<P extends string> = {
   [Word in Words<P> as Word extends `${string}?` ? never : ParamName<Word>]: Word extends `${string}:${BooleanKind}[]`
-    ? readonly (boolean | undefined)[]
+    ? readonly boolean[]
     : Word extends `${string}[]`
       ? readonly Text[]
       : Word extends `${string}#`
@@ -72,7 +72,7 @@ export type CallArgs<P extends string> = {
           : Text;
 } & { [Word in Words<P> as Word extends `${string}?` ? ParamName<Word> : never]?: Text };
 type SessionArg<P extends string, Kinds> =
-  '$session' extends Words<P> ? { session: Kinds['session' & keyof Kinds] | undefined } : {};
+  '$session' extends Words<P> ? { session: ParamValue<'session', Kinds> | undefined } : {};
 /** The arguments that the method's handler gets: records in place of ids, and checked values. */
 type HandlerArgs<P extends string, Kinds> = SessionArg<P, Kinds> & {
   [Word in Words<P> as ParamName<Word>]: Word extends `${string}:${infer Kind}`
@@ -212,7 +212,10 @@ export interface Method<P extends string = string, R = unknown, E extends Effect
    * the person wrote it. Other methods refuse such a call.
    */
   readonly late?: boolean;
-  /** Calling the method twice does no harm, although it saves something. It is treated like one that only reads. */
+  /**
+   * Calling the method twice does no harm, although it saves something. So the app treats it like one that only reads:
+   * a second call is never refused as a repetition, and open lists are not read again.
+   */
   readonly repeatable?: boolean;
 }
 const method =

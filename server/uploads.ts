@@ -72,7 +72,7 @@ export async function serveUploads(server: FastifyInstance, cookies: CookieNames
   });
 
   // A browser reports an upload as sent long before its last bytes have arrived. So the device asks here how many
-  // bytes have arrived.
+  // bytes have arrived. It only looks whether the number grows, so other requests on the same connection may count too.
   server.get<{ Params: { try: string } }>('/Upload/arriving/:try', async (request, reply) => {
     const upload = uploadsUnderWay.get(request.params.try);
     reply.header('Cache-Control', 'no-store');
@@ -197,6 +197,7 @@ async function takePart(upload: Upload, part: Multipart, callerOf: CallerOfPage)
   if (part.type === 'field') return readField(upload, part.fieldname, String(part.value), callerOf);
   if (!upload.caller) throw new UploadRefused(401, openAgain);
   if (part.fieldname === 'preview') {
+    // A preview of another type is read too, because the next part arrives only after it.
     const preview = await readPreview(part.file);
     if (part.mimetype === 'image/jpeg') upload.about.preview = preview;
     return;

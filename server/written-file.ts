@@ -87,13 +87,16 @@ export const withLine =
   (node, file) => ({ line: file.lineOf(node), value: read(node, file) });
 
 /**
- * Reads the value of a name or field. If it is missing but needed, `fault` is reported: `read` could not say which value
- * it is, nor in which line.
+ * Reads the value of a name or field. When a needed value is missing, the faults that `read` reports can't say which
+ * value it is, nor in which line. So `fault` replaces them.
  */
 function readPart<T>(read: ReadNode<T>, node: Node | null | undefined, file: ParsedFile, fault: Fault) {
   const faultsBefore = file.faults.length;
   const value = read(node, file);
-  if (!node && file.faults.length > faultsBefore) file.faults.splice(faultsBefore, Infinity, fault);
+  if (!node && file.faults.length > faultsBefore) {
+    file.faults.length = faultsBefore;
+    file.faults.push(fault);
+  }
   return value;
 }
 

@@ -14,10 +14,10 @@ import { connection, endSession, hasUnreportedLogOut } from './server.ts';
  * The name of the page's function that fetches what a push message announces. When the notification was tapped, it is
  * the function that also shows the news. Undefined when the message doesn't concern the module.
  */
-function functionNameFor({ push, refreshPlaces }: Module, word: PushWord, isTapped: boolean) {
-  if (word === 'places') return refreshPlaces;
-  if (push?.word !== word) return undefined;
-  return (isTapped && push.show) || push.refresh;
+function functionNameFor(module: Module, word: PushWord, isTapped: boolean) {
+  if (word === 'places') return module.refreshPlaces;
+  if (module.push?.word !== word) return undefined;
+  return (isTapped && module.push.show) || module.push.refresh;
 }
 /** Passes a push message on to the modules' pages. With `isTapped`, the page also shows what the message announces. */
 function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped: false }) {
@@ -26,7 +26,7 @@ function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped
   for (const module of modules) {
     const functionName = functionNameFor(module, word, isTapped);
     if (!functionName) continue;
-    // The page calls each function whose name is pushed onto its queue.
+    // The page calls the function whose name it finds in `success`.
     pageOf(module.name)?.callQueue?.push({ success: functionName, param: [] });
   }
 }

@@ -51,6 +51,7 @@ const state = store({
 const edition = () => editions[state.edition];
 const mayTransfer = async (name: string) => !edition().asksBefore || askSure(`Transfer: ${name}`);
 
+/** Lists a file. An edition with a `nameLength` shortens its name. */
 function addItem(group: Group, fileName: string) {
   const { name, extension } = splitFileName(fileName);
   const item = newOutgoing(group, joinName(name.slice(0, edition().nameLength), extension));

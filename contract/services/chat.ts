@@ -172,7 +172,7 @@ const sentColumns =
 export const chatService = service('dwrChatService', {
   groups: reads('getGroup', 'anyone', '$eaccountid', {
     groups: as<ChatGroup[]>('grpList', chatGroupFields),
-    /** True for administrators and null for everybody else. */
+    /** True for administrators, for whom it travels as "ADMIN", and null for everybody else. */
     isAdmin: valued('ADMIN/?', 'erole'),
     /** Whether the caller may use the tools as an administrator does. */
     usesAdminTools: valued('1/0', 'access'),
@@ -183,7 +183,8 @@ export const chatService = service('dwrChatService', {
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
   /**
    * For each of the `groups`, `seen` has the id of the newest message that the device knows. `erased` is a text with the
-   * id of each group's last erasure, as "12,0" for two groups. Without `erased` the reply has no erasures. Our server ignores `device`.
+   * id of each group's last erasure, as "12,0" for two groups. Without `erased` the reply has no erasures. Our server
+   * ignores `device`.
    */
   newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
     ...thread,

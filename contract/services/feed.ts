@@ -4,7 +4,7 @@ import { as, reads, service, type WireNames } from '../service.ts';
 
 export interface FeedItem {
   id: number;
-  /** The server's time with a dot behind it, "2026-07-15 09:30:00." */
+  /** The server's time, "2026-07-15 09:30:00." Installed pages cut off the last character, so there is a dot. */
   time: string;
   /** The kind of news, "Homework". News that can be corrected later also name their record: "Notice@12". */
   title: string;
@@ -106,7 +106,7 @@ export const feedService = service('dwrFCMService', {
   ),
   /**
    * The part "own" asks for the fees, "calendar" for the calendar, and "all" for every list. The lists that were not
-   * asked for are null. The `summary` is always there.
+   * asked for are null, or empty in the case of `polls`. The `summary` is always there.
    */
   dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part:all-D|own-P|calendar-C', {
     calendar: as<CalendarEntry[] | null>('cal', calendarEntryFields),

@@ -21,9 +21,10 @@ export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 
 const mainDetails = 'first last phones mail $bid $otype member:member role from:place? to:place? mother father address';
 /**
- * The parameters of a change. `changed` lists the changed fields, as in "name,phone", so that two people who save the
- * same record don't undo each other's changes. `code` is the one-time password that was sent to the caller's own new
- * number. `from` and `to` are the old and the new place of a student who changes to another class or section.
+ * The parameters of a change. `changed` lists the changed fields by their names in the form, as in "name,phone", so that
+ * two people who save the same record don't undo each other's changes. `code` is the one-time password that was sent to
+ * the caller's own new number. `from` and `to` are the old and the new place of a student who changes to another class or
+ * section.
  */
 const changedDetails = `${mainDetails} changed? code? gender? birth? blood? postcode?` as const;
 const newStudent = 'admissionId:words18 first last gender:M|F|T phones $session classId place:place birth fee:yes';

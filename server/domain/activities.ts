@@ -55,6 +55,7 @@ export function chargeForActivity(caller: Caller, name: string) {
   if (!activity) return undefined;
   const { account } = caller;
   const { amount } = activity.value;
+  // `activitiesFor` leaves out what is paid, so a charge with this name is still unpaid.
   const unpaidCharge = store.one<{ id: number }>(
     'update charge set amount = ? where account = ? and optional = 1 and name = ? returning id',
     amount,

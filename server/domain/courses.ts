@@ -100,12 +100,13 @@ export interface ChapterRecord {
   /** The id of the learning subject that has it. */
   subject: number;
 }
-export const chapterOf = (caller: Caller, key: string) =>
+export const chapterById = (caller: Caller, id: number | string | undefined) =>
   findOne<ChapterRecord>(
     caller,
     `select c.id, c.name, s.id subject from ${chaptersSql} where c.id = :id and ${maySeeChapterSql(caller)}`,
-    { id: idOfKey('chapter', key) },
+    { id },
   );
+export const chapterOf = (caller: Caller, key: string) => chapterById(caller, idOfKey('chapter', key));
 export interface TopicRecord {
   id: number;
   name: string;

@@ -4,7 +4,7 @@ import { joinTopics } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
-import { chapterOf, kindLetters, type Lesson, type MaterialKind } from './courses.ts';
+import { chapterById, kindLetters, type Lesson, type MaterialKind } from './courses.ts';
 import { idOfKey, opaque } from './secrets.ts';
 
 interface Material {
@@ -35,7 +35,7 @@ export const materialOf = (kind: MaterialKind, keyKind?: string) => (caller: Cal
     keyKind ? idOfKey(keyKind, keyOrId) : keyOrId,
     kindLetters[kind],
   );
-  return material && chapterOf(caller, opaque('chapter', material.chapter)) ? material : undefined;
+  return material && chapterById(caller, material.chapter) ? material : undefined;
 };
 
 /** The entry of an uploaded file in a chapter, if the chapter has this file. */

@@ -45,7 +45,8 @@ export function pupilWithResults(
   const pupilOfYearBefore = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session year on year.id = e.academic_session
      where e.account = ? and ${isSessionShownSql(caller)} and year.starts < (
-       select starts from academic_session where id = (select academic_session from class where id = ?))
+       select own_year.starts from class join academic_session own_year on own_year.id = class.academic_session
+      where class.id = ?)
      order by year.starts desc limit 1`,
     student,
     pupil.class,

@@ -13,7 +13,7 @@ import { joinTopics } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
-import { attendedSql, chapterOf, type Lesson, maySeeChapterSql, sqlValues } from './courses.ts';
+import { attendedSql, chapterById, type Lesson, maySeeChapterSql, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { fullNameSql, fullNameSqlOf } from './names.ts';
 import { rulesOf } from './rules.ts';
@@ -150,7 +150,7 @@ export const countQuestions = (caller: Caller) =>
 /** Finds a question, if the caller may read its chapter. */
 function questionById(caller: Caller, id: string | number | undefined) {
   const question = store.one<Question>('select * from question where id = ?', id);
-  const chapter = question && chapterOf(caller, opaque('chapter', question.chapter));
+  const chapter = question && chapterById(caller, question.chapter);
   return chapter ? question : undefined;
 }
 export const questionByKey = (caller: Caller, key: string) => questionById(caller, idOfKey('question', key));

@@ -51,7 +51,10 @@ function givenRow(test: ScheduledTest, account: number): GivenTest {
     choices: sheet ? choicesOf(sheet) : null,
   };
 }
-/** The tests of a subject that a student can take or has taken. */
+/**
+ * The tests of a subject that a student can take or has taken. For a student, `testsWhere` finds only the copies that
+ * were scheduled for the student's batches.
+ */
 export const testsGivenTo = (caller: Caller, subject: number) =>
   testsWhere<ScheduledTest>(caller, isOfSubjectSql, { subject }).map(test => givenRow(test, caller.account));
 

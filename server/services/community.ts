@@ -71,7 +71,7 @@ const retryTime = 5 * minute;
 /** The anchor with which a list of posts or files begins with the newest one. */
 const fromNewest = '';
 
-/** Trims and checks the fields of the page form. Undefined when they are not valid. */
+/** Trims and checks the fields of the page form. Undefined when they are not valid. Calls name the reach `kind`. */
 function readPage({ name, text, kind: reach }: { name: string; text: string; kind: PageReach }) {
   const trimmed = name.trim();
   if (trimmed.length < 3 || trimmed.length > 100 || text.length > 500) return undefined;
@@ -129,9 +129,16 @@ serve(timelineService, {
     if (keyType === 'post') return { posts: postList(caller, key), owner: '' };
     if (keyType === 'person') {
       // A post can have several files, so there may be more than were asked for.
-      const newest = (kind: FileStrip) => filesBy(caller, key, kind, fromNewest, filesInStrip).slice(0, filesInStrip);
+      const newestFiles = (kind: FileStrip) =>
+        filesBy(caller, key, kind, fromNewest, filesInStrip).slice(0, filesInStrip);
       const posts = postsBy(caller, key, fromNewest, timelinePostsAtOnce);
-      return { posts, owner: '', pictures: newest('pictures'), media: newest('media'), documents: newest('documents') };
+      return {
+        posts,
+        owner: '',
+        pictures: newestFiles('pictures'),
+        media: newestFiles('media'),
+        documents: newestFiles('documents'),
+      };
     }
     const page = pageByKey(caller, key);
     if (!page) return notAllowed;
@@ -217,6 +224,7 @@ serve(timelineService, {
     const newest = newestComment(post);
     const isSameComment = newest?.author === caller.account && newest.text === text.trim();
     if (isSameComment && newest.created > time - retryTime) return replyAbout(newest.id, newest.created);
+    // The caller may be one of them, but nobody is notified of a comment of their own.
     const otherCommentators = commentatorsOf(post).filter(account => account !== post.author);
     const id = addComment(caller, post, { text: text.trim(), time, others: otherCommentators });
     const recipients = [post.author, ...otherCommentators];

@@ -126,6 +126,7 @@ export async function fetchFile(received: Received, { wanted = false } = {}) {
     const keep = (data: Blob) => (WEB ? keepInMemory(file, data) : keepOnDevice(file, data));
     const local = await download(file, wanted, { signal: control.signal, onProgress, onRetry }, keep);
     if (local) markAsReady(received, local);
+    // `download` returns nothing when the server has no such file.
     else received.state = 'missing';
   } catch (error) {
     received.state = 'notFetched';

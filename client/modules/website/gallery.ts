@@ -36,9 +36,10 @@ interface Picture {
 }
 async function loadPictures(album: string): Promise<Picture[] | undefined> {
   const reply = await ask(server.pictures({ album }), { coversPage: true });
-  const [row] = reply?.albums ?? [];
-  if (!row) return undefined;
-  return picturesIn(row).flatMap(({ files, key }) =>
+  // The reply lists only this album, with its pictures.
+  const [albumRow] = reply?.albums ?? [];
+  if (!albumRow) return undefined;
+  return picturesIn(albumRow).flatMap(({ files, key }) =>
     readStoredList(files).map(file => ({ key, received: receivedFile(file) })),
   );
 }

@@ -85,7 +85,7 @@ export function recordSection<Name extends FormName, Row extends { id: string }>
     });
     return openSection();
   }
-  const row = (record: Row) => recordRow({ ...describe(record), open: () => open(record) });
+  const rowView = (record: Row) => recordRow({ ...describe(record), open: () => open(record) });
 
   const list: Screen = {
     title,
@@ -94,7 +94,7 @@ export function recordSection<Name extends FormName, Row extends { id: string }>
     actions: () => [{ label: `Add ${recordName}`, icon: 'plus', run: create }],
     refresh: records.refresh,
     view: () =>
-      html`${section.viewAbove?.()}${records.view(row, {
+      html`${section.viewAbove?.()}${records.view(rowView, {
         label: title,
         whenEmpty: { text: 'Nothing here yet', action: { label: `Add ${recordName}`, run: create } },
       })}`,

@@ -21,7 +21,8 @@ const monthView = createMonthView();
 /** The last day on which the student missed a lesson of any subject, as "MM-DD". */
 function lastMissedDayOf(lessons: readonly Lessons[], starts: string) {
   // The last absences of single subjects can't be compared: without a year, December would look later than January. So
-  // all subjects are first joined into one text, with "A" for each day on which a lesson was missed.
+  // all subjects are first joined into one text, with "A" for each day on which a lesson was missed. Their
+  // texts all cover the same days.
   const isMissed = (position: number) => lessons.some(({ days }) => days[position] === 'A');
   const allSubjects = [...lessons[0]!.days].map((_, position) => (isMissed(position) ? 'A' : 'X')).join('');
   return lastAbsence(allSubjects, starts, schoolDay());
@@ -56,7 +57,7 @@ export function lessonsTile(attendance: string, starts: string, ends: string) {
     view: () => absencesView(lessons, starts, month),
   }));
   const percentageRow = ({ subject, days }: Lessons) =>
-    html`<tr><td>${subject}</td><td>${presencePercentage(days, roles.student) || 0} %</td></tr>`;
+    html`<tr><td>${subject}</td><td>${presencePercentage(days, roles.student) || '0'} %</td></tr>`;
   return tile({
     name: 'Attendance',
     icon: 'present',

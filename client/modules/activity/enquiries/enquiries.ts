@@ -55,6 +55,7 @@ async function showEnquiriesAbout({ id }: Class) {
     title: 'Enquiry',
     staysBeside: true,
     actions: () => [
+      // On phones, enquiries are added from the home.
       ...(WEB && may('addEnquiry') ? [{ label: '+ Enquiry', run: addEnquiry }] : []),
       { label: 'Send SMS', run: writeToTab },
     ],
@@ -123,12 +124,12 @@ function createDetailsForm(enquiry: Enquiry) {
     { name: 'source', label: 'Source', kind: 'fixed' },
     { ...reminderField, isReadOnly },
   ]);
-  const { id, name, phone, other: alternatePhone, address, source } = enquiry;
+  const { id, name, phone, other, address, source } = enquiry;
   form.openDraft(`enquiry ${id}`, {
     name,
     phone,
     address,
-    other: alternatePhone ?? '',
+    other: other ?? '',
     reminder: reminderDay(enquiry),
     level: levelOf(enquiry),
     source: sources[source],

@@ -65,7 +65,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     },
     save(subject, rows) {
       const marks = rows.map(row => marksOf(subject, row));
-      const absent = rows.map(row => row.absent);
+      const absent = rows.map(row => !!row.absent);
       // `changeMarks` finds the saved marks by their `record`. If a student has no saved mark yet, `addMarks` saves all
       // rows by the ids of the students.
       const records = rows.flatMap(({ record }) => record ?? []);
