@@ -1,5 +1,6 @@
 /** The learning page, which is the same for staff and students, in schools and in coaching institutes. */
 import './learning.css';
+import { connection } from '../../frame/server.ts';
 import { isStudent } from '../../frame/session.ts';
 import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
@@ -23,7 +24,8 @@ startPage({
     // Students read in the feed that they have a new assignment. The counters on the home have to include it.
     void loadStats();
     // They also read there that results are published. A list that stayed open is read again, or it would deny that.
-    if (screenOnTop() === home) return;
+    // Without a network it stays. The shell calls this function also when the network is lost.
+    if (screenOnTop() === home || !connection.online) return;
     markAllOutdated();
     redraw();
   },
