@@ -20,8 +20,8 @@ function signingKey() {
 export const publicKey = () => createPublicKey(signingKey()).export({ type: 'spki', format: 'der' }).toString('base64');
 
 /** The contents of all files in a folder and its subfolders, by their paths below the folder. */
-export function filesIn(folder: string, prefix = ''): Record<string, Uint8Array> {
-  const files: Record<string, Uint8Array> = {};
+export function filesIn(folder: string, prefix = ''): Record<string, Buffer> {
+  const files: Record<string, Buffer> = {};
   for (const name of readdirSync(folder).sort()) {
     const path = join(folder, name);
     if (statSync(path).isDirectory()) Object.assign(files, filesIn(path, `${prefix}${name}/`));

@@ -35,12 +35,13 @@ const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
  * The tag with the date of the build, "15-Jun-2026". When the date changes, people have to sign in again, so a build
  * with the same files as the last one keeps its date.
  */
-function dateTag(files: Record<string, Uint8Array>) {
+function dateTag(files: Record<string, Buffer>) {
   const fileHashes = Object.keys(files)
     .sort()
     .map(path => path + hashOf(files[path]!));
   const buildHash = hashOf(Buffer.from(fileHashes.join()));
   const tagWith = (date: string) => `<meta name="edate" content="${date}" data-of="${buildHash}">`;
+  // "dist" still has the last build, because this one is written to a folder of its own.
   const lastPage = existsSync('dist/web') ? readFileSync(`dist/web/${shellPage}`, 'utf8') : '';
   // The tag contains the hash of the build, so the last page only has this tag if it was built from the same files.
   const [tagOfSameFiles] = new RegExp(tagWith('[^"]+')).exec(lastPage) ?? [];
@@ -87,12 +88,12 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
   for (const [path, data] of Object.entries(files)) {
     const file = join(target, path);
     if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${file}.gz`, gzipSync(data, { level: 9 }));
-    if (path.endsWith('.html')) writeFileSync(file, toWebPage(String(data), path, tag, files));
+    if (path.endsWith('.html')) writeFileSync(file, toWebPage(data.toString(), path, tag, files));
   }
 }
 
 /** Adds to a page what only the web edition has. `path` is the page's own, and `files` has all files of the edition. */
-function toWebPage(page: string, path: string, tag: string, files: Record<string, Uint8Array>) {
+function toWebPage(page: string, path: string, tag: string, files: Record<string, Buffer>) {
   const folder = dirname(path);
   const html = path === shellPage ? toShellPage(page, tag) : addWideStyles(page, folder);
   // People open these pages at other addresses than that of their file, such as /school.
@@ -101,7 +102,7 @@ function toWebPage(page: string, path: string, tag: string, files: Record<string
 }
 
 /** Adds their hashes to the addresses of a page's scripts and style sheets. `folder` is the page's folder. */
-function addHashes(page: string, folder: string, files: Record<string, Uint8Array>) {
+function addHashes(page: string, folder: string, files: Record<string, Buffer>) {
   // Names such as "part-1a2b.js" have a hash already. "/icon.svg" is outside of the edition's folder.
   const addressesWithoutHash = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
   return page.replace(addressesWithoutHash, address => `${address}?ver=${hashOf(files[join(folder, address)]!)}`);

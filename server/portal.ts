@@ -26,7 +26,8 @@ const cookieSettings = {
 export async function servePortal(server: FastifyInstance) {
   await server.register(calls => serveCalls(calls, portalCookies, cookieSettings));
   await server.register(async files => {
-    // Nobody can open files from the browser's history while the portal is locked.
+    // People can lock the portal until they enter their password again. Meanwhile nobody can open files from the
+    // browser's history.
     files.addHook('onRequest', async (request, reply) => {
       if (!cookieReaders(portalCookies).callerIn(request)) return reply.code(404).send();
     });

@@ -63,12 +63,13 @@ export function createPages<Row extends { id: string | number }, Counted extends
   const { totalOf = countIn } = source;
   const rows = () => reading.value?.rows ?? [];
   const callOptions = () => ({ coversPage: !source.isOnDevice && !isInBackground(), quiet: isInBackground() });
-  const updatePage = (values: Partial<Page<Row, Counted>>) => {
-    if (reading.value) reading.value = { ...reading.value, ...values };
-  };
+  function updatePage(change: (page: Page<Row, Counted>) => Partial<Page<Row, Counted>>) {
+    if (reading.value) reading.value = { ...reading.value, ...change(reading.value) };
+  }
 
   /** Counts the rows, and reads the page that begins at the row `first`. Undefined when it could not be loaded. */
   async function readPage(first: number): Promise<Page<Row, Counted> | undefined> {
+    // Only the device looks at `first`. The server is always asked for the first page.
     const readRows = () => source.page({ direction: 'first', anchor: noAnchor, first });
     const options = callOptions();
     // The device reads the rows while it counts them. The server is asked for rows only when it has some.
@@ -125,10 +126,10 @@ export function createPages<Row extends { id: string | number }, Counted extends
     },
     /** Shows the new values of a row that was saved. */
     change: (row: Row, values: Partial<Row>) =>
-      updatePage({ rows: rows().map(one => (one.id === row.id ? { ...one, ...values } : one)) }),
+      updatePage(page => ({ rows: page.rows.map(one => (one.id === row.id ? { ...one, ...values } : one)) })),
     /** Removes a row that was deleted. */
     async remove(row: Row) {
-      updatePage({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
+      updatePage(page => ({ rows: page.rows.filter(one => one.id !== row.id), total: page.total - 1 }));
       if (!rows().length && reading.value?.total) await refresh();
     },
     view(draw: (row: Row) => TemplateResult, { cssClass = 'list', ...looks }: ListLooks<Row> = {}) {

@@ -167,6 +167,7 @@ function recordServers({ fileServer, boxServer }: Account) {
 /** Stores the account, where the modules' pages look for it while they load. */
 function recordAccount(account: Account) {
   recordServers(account);
+  // Separately installed pages expect the names in lower case.
   storage.writeText(keys.firstName, (account.firstName ?? '').toLowerCase());
   storage.writeText(keys.lastName, (account.lastName ?? '').toLowerCase());
   keepOpenAccount(account);

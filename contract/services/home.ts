@@ -8,7 +8,7 @@ export const noneChosen = 'null';
  * Joins the ids of the chosen session and of the account's section into the text that calls send, "12@@34". Our server
  * ignores the section.
  */
-export const toSessionText = (session: string | undefined, section: string | null) =>
+export const joinSessionAndSection = (session: string | undefined, section: string | null) =>
   `${session ?? noneChosen}@@${section ?? ''}`;
 /** Reads the id of the chosen session, "12", from the text "12@@34". */
 export const sessionFromText = (text: string) => text.split('@@')[0];

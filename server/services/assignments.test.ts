@@ -102,17 +102,18 @@ test('two who change one assignment are told of newer texts', async () => {
   // The row also has the time, "2026-02-28 23:59:59".
   const due = row.due.slice(0, 10);
   const fields = { assignment, title: row.title, due, instructions: row.instructions };
-  const changeInstructions = (instructions: string, before: string) =>
-    ravi().changeAssignment({ ...fields, instructions, changed: 'instructions', seen: [before] });
-  const changeDue = (newDue: string, before: string) =>
-    ravi().changeAssignment({ ...fields, due: newDue, changed: 'due', seen: [before] });
-  await changeInstructions('Hers', row.instructions);
-  await changeDue('2099-01-01', due);
-  await assert.rejects(changeInstructions('His', row.instructions), refused(commonCodes.changedMeanwhile));
-  await assert.rejects(changeDue('2099-01-02', due), refused(commonCodes.changedMeanwhile));
+  const asha = actAs(demoPhones.asha).service(assignmentService);
+  const changeInstructions = (person: typeof asha, instructions: string, before: string) =>
+    person.changeAssignment({ ...fields, instructions, changed: 'instructions', seen: [before] });
+  const changeDue = (person: typeof asha, newDue: string, before: string) =>
+    person.changeAssignment({ ...fields, due: newDue, changed: 'due', seen: [before] });
+  await changeInstructions(asha, 'Hers', row.instructions);
+  await changeDue(asha, '2099-01-01', due);
+  await assert.rejects(changeInstructions(ravi(), 'His', row.instructions), refused(commonCodes.changedMeanwhile));
+  await assert.rejects(changeDue(ravi(), '2099-01-02', due), refused(commonCodes.changedMeanwhile));
   // With her text in `seen`, the call tells that he has read it, so he may replace it.
-  await changeInstructions('His', 'Hers');
-  await changeDue(due, '2099-01-01');
+  await changeInstructions(ravi(), 'His', 'Hers');
+  await changeDue(ravi(), due, '2099-01-01');
 });
 
 test('an assignment is shown to its students, each with their own answer, to its teacher and to administrators', async () => {

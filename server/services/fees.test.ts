@@ -5,7 +5,7 @@ import { firstMoneyDay } from '../../contract/money.ts';
 import { payMode } from '../../contract/payment-modes.ts';
 import { roles } from '../../contract/records.ts';
 import { counterService, duesService, receiptService } from '../../contract/services/fees.ts';
-import { noneChosen, schoolHome, toSessionText } from '../../contract/services/home.ts';
+import { joinSessionAndSection, noneChosen, schoolHome } from '../../contract/services/home.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { handingOver, paymentService, toPaidFor } from '../../contract/services/payments.ts';
 import { peopleService } from '../../contract/services/people.ts';
@@ -137,7 +137,7 @@ test('reminders say what is owed and reach only those who owe something', async 
 });
 
 /** The home counts for the running academic session when no other one is chosen. */
-const noSession = toSessionText(noneChosen, null);
+const noSession = joinSessionAndSection(noneChosen, null);
 const totalOf = (students: readonly { balance: string }[]) =>
   sumOf(students.map(({ balance }) => ({ amount: Number(balance) })));
 

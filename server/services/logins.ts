@@ -20,6 +20,8 @@ serve(loginService, {
   logins(caller, { session, place: key, period }) {
     if (!isPeriod(period)) return invalid;
     const lastDay = lastSilentDay(caller, period, session);
+    // The rows are either sections or the students of one section. So `idOrLastVisit` is a section's id, or the day on
+    // which a student last opened the app.
     if (key === allPlaces) {
       return {
         rows: allPlacesOf(caller, session).map(place => ({

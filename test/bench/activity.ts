@@ -8,7 +8,7 @@ import { chromium } from '@playwright/test';
 import Database from 'better-sqlite3';
 import { payMode } from '../../contract/payment-modes.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
-import { toSessionText } from '../../contract/services/home.ts';
+import { joinSessionAndSection } from '../../contract/services/home.ts';
 import { encodeRequest } from '../../contract/wire.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
@@ -81,7 +81,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   fillBranch(data);
   const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
   // This is the call `home` of `contract/services/home.ts`, as an administrator's page makes it.
-  const args = [firstBranch, firstBranch, '', orgTypes.school, '', roles.administrator, toSessionText(undefined, null)];
+  const session = joinSessionAndSection(undefined, null);
+  const args = [firstBranch, firstBranch, '', orgTypes.school, '', roles.administrator, session];
   const body = encodeRequest([{ service: 'dwrCoachingOVService', method: 'getSlots', args }], { batchId: 1 });
   const replyTimes: number[] = [];
   for (let n = 0; n < 50; n++) {

@@ -7,10 +7,10 @@ import { holds, type Right } from '../../../contract/rights.ts';
 import {
   type CoachingHome,
   coachingHome,
+  joinSessionAndSection,
   noneChosen,
   type SchoolHome,
   schoolHome,
-  toSessionText,
 } from '../../../contract/services/home.ts';
 import * as keys from '../../device/keys.ts';
 import { storage } from '../../device/storage.ts';
@@ -80,6 +80,7 @@ function applySchoolReply(reply: SchoolHome, chosenId?: string) {
     session: sessions.find(({ id }) => id === chosenId) ?? currentSession(reply),
     classes,
     payables,
+    // `waiting` is the number of students who wait for their promotion.
     unpromoted: reply.waiting ?? 0,
   });
 }
@@ -159,7 +160,7 @@ export async function loadInstitute(): Promise<false | undefined> {
   const sessionId = chosenSessionId;
   const reply = await ask<HomeReply>(
     isSchool
-      ? school.home({ day, session: toSessionText(sessionId, account.section) })
+      ? school.home({ day, session: joinSessionAndSection(sessionId, account.section) })
       : coaching.home({ day, session: noneChosen }),
   );
   institute.loading = false;

@@ -163,9 +163,10 @@ type Activity = (typeof institute.payables)[number];
 /** Starts an online payment: for an activity or, without one, for the outstanding fee. `key` names what is paid for. */
 async function payOnline(key: string | null, activity?: Activity) {
   const { payment, owed } = state.summary!;
-  if (payment === 'notActivated') return say('Online payment is not activated');
-  if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
-  if (payment === 'active' && key) await (await import('../fees/payment.ts')).pay(key, activity);
+  if (payment !== 'active') return say('Online payment is not activated');
+  const isOwed = !!activity || Number(owed) > 0;
+  if (!isOwed || !key) return say('You have no outstanding fees', 'note');
+  await (await import('../fees/payment.ts')).pay(key, activity);
 }
 function feeTile({ owed, owedKey }: Summary) {
   const receipts = isSchool && wayTo('receipts');

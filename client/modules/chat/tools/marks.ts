@@ -19,6 +19,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   if (!subjects.length) return say(noSubjects(name));
   const { theory: theoryMaximum, practical: practicalMaximum } = exam;
   // Marks belong to the class or section, so their calls send its id and not the key of its chat group.
+  // Without students there are no such calls.
   const placeId = students[0]?.place;
   const sheet = { group: placeId, exam: exam.id };
   /** The maximum marks of the subjects that have one of their own, by the subject's id. */
@@ -39,9 +40,9 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     students,
     columns: ['Marks'],
     successText: texts.saved,
-    async load(subject, { inBackground } = { inBackground: false }) {
+    async load(subject, options) {
       const query = { ...sheet, subject: subject.id };
-      const saved = await (inBackground
+      const saved = await (options?.inBackground
         ? quietly(server.marks, query)
         : ask(server.marks(query), { coversPage: true }));
       if (!saved) return undefined;
@@ -59,7 +60,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
       const maximum = maximumOf(subject);
       // The keypad goes on to the next student when another digit would make the marks too large. For practical marks
-      // that is sooner, because their maximum is lower than that of the whole exam.
+      // their own, lower maximum decides that, though marks up to the maximum of the whole exam can still be typed.
       const expectedMaximum = isPractical(subject) ? (ownMaxima.get(subject.id) ?? practicalMaximum) : maximum;
       return { maximum, expectedMaximum };
     },
@@ -67,7 +68,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       const marks = rows.map(row => marksOf(subject, row));
       const absent = rows.map(row => !!row.absent);
       // `changeMarks` finds the saved marks by their `record`. If a student has no saved mark yet, `addMarks` saves all
-      // rows by the ids of the students.
+      // rows by the ids of the students. The server ignores the `records` that it sends too.
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeMarks({ records, marks, absent });
       const ids = rows.map(({ id }) => id);

@@ -12,6 +12,7 @@ export async function showClasses({ key: subject, name }: Subject) {
   const reply = await ask(courses.classesOfSubject({ subject }), { coversPage: true });
   if (!reply) return;
   createLinker({
+    // Here the app calls classes "courses", in schools too.
     linkedHeading: 'Added Course',
     othersHeading: 'All Courses',
     hasSearchBox: true,

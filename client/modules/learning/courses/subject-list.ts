@@ -66,9 +66,10 @@ export const menuOfSubjects = () =>
         open: () => open(subject),
       }))
     : [];
-/** Splits the `classes` or `authors` of a subject, which are stored as one text, into names. */
+/** Splits the `classes` or `authors` of a subject, which the staff get as one text, into names. */
 const readNames = (list: string) => list.split(',').filter(Boolean).map(unescapeName);
 
+/** A student's subject. Its `classes` is only the student's own class, "7-B". */
 const tile = (
   subject: Subject,
 ) => html`<li><button class="tone" style=${colourStyle(subject.colour)} @click=${() => open(subject)}>
@@ -110,7 +111,7 @@ function filters(list: readonly Subject[]) {
     ${classFilter(list)}</div>`;
 }
 function isShown({ name, authors, classes }: Subject) {
-  const isFound = nameContains(name, subjectFilter.search) || nameContains(authors, subjectFilter.search);
+  const isFound = [name, ...readNames(authors)].some(text => nameContains(text, subjectFilter.search));
   const isOfClass = !subjectFilter.class || readNames(classes).includes(subjectFilter.class);
   return isFound && isOfClass;
 }

@@ -30,6 +30,7 @@ const form = createForm([
     options: optionsFromLabels({ exam: 'Exam', practice: 'Practice' }),
     oldDraftValues: { E: 'exam', P: 'practice' },
   },
+  // People know this field with this placeholder, although an exam is not an assignment.
   { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: text(1, 100) },
   {
     name: 'shuffle',
