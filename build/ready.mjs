@@ -8,12 +8,17 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 
 const needsBrowser = process.argv.includes('--browser');
 const needsDatabase = process.argv.includes('--database');
-if (needsBrowser && !hasBrowser() && !install('Chromium', 'chromium-headless-shell')) {
-  console.error('Chromium is missing. Install it, or name it in CHROMIUM.');
-  process.exit(1);
+if (needsBrowser && !hasBrowser()) {
+  const isInstalled = install('Chromium', 'chromium-headless-shell');
+  if (!isInstalled) {
+    console.error('Chromium is missing. Install it, or name it in CHROMIUM.');
+    process.exit(1);
+  }
 }
-if (needsDatabase && !(hasPostgres() && hasPostgresLibrary()) && !install('PostgreSQL', 'postgresql libpq-dev'))
-  console.error('PostgreSQL could not be installed: what needs it is left out.');
+if (needsDatabase && !(hasPostgres() && hasPostgresLibrary())) {
+  const isInstalled = install('PostgreSQL', 'postgresql libpq-dev');
+  if (!isInstalled) console.error('PostgreSQL could not be installed: what needs it is left out.');
+}
 
 /** Says for which version of Node.js and which `package-lock.json` the packages were installed. */
 const installedFile = 'node_modules/.ready';

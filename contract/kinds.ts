@@ -60,6 +60,7 @@ function wordConversion(kind: string): Conversion {
     fromWire: value => words.get(String(value)) ?? value,
   };
 }
+/** How values of a kind travel. `kind` has no "?" here, because the callers handle null themselves. */
 export function conversionOf(kind: string): Conversion {
   let conversion = conversions.get(kind);
   if (!conversion) {

@@ -15,6 +15,7 @@ export const pagePolicy = ({ scriptHashes = [], framingSites = [] }: Exceptions 
     "style-src 'self' 'unsafe-inline'",
     "img-src 'self' data: blob: http: https:",
     "media-src 'self' blob: http: https:",
+    // The modules' pages are frames, and people tap phone numbers and mail addresses in them.
     `frame-src 'self' tel: mailto: ${playerSite}`,
     "connect-src 'self' blob: http: https:",
     ["frame-ancestors 'self'", ...framingSites].join(' '),

@@ -87,7 +87,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   const ravi = new Person(await (await browser.newContext()).newPage(), server);
   await ravi.signIn(people.ravi.number);
   await ravi.open(/Greenfield/);
-  /** Waits until the push service has got a notification for Nina's phone. `deliver` then brings it to the phone. */
+  /** Waits until the push service has got a notification for Nina's phone, and returns it. */
   const nextAlert = async () => {
     await expect.poll(() => received.length).toBe(1);
     return received.pop()!;
@@ -121,6 +121,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
       dispatchEvent(Object.assign(event, ${content}));
       return work;
     })()`);
+  /** Brings a notification from the push service to Nina's phone. */
   const deliver = (alert: Alert) => dispatch('push', `{ data: { json: () => (${JSON.stringify(alert)}) } }`);
 
   // There is no notification while the person has the app on view.

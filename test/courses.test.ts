@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test';
 import { courseService } from '../contract/services/courses.ts';
 import { importService } from '../contract/services/imports.ts';
 import { peopleService } from '../contract/services/people.ts';
@@ -129,9 +130,9 @@ test('a course is built from the phone and read in class, also without a network
   await server.start();
 
   // Ravi unpublishes the chapter. Nina can't read it any more, though it is still in her list and cached on her phone.
-  const sensors = { name: /Sensors/ };
+  const sensorsButton = home.getByRole('button', { name: /Sensors/ });
   await home.getByRole('button', { name: 'Back' }).click();
-  await expect(home.getByRole('button', sensors)).toBeVisible();
+  await expect(sensorsButton).toBeVisible();
   await desk.getByRole('button', { name: 'Back' }).click();
   await expect(desk.getByRole('listitem').filter({ hasText: 'Sensors' })).toContainText('1 File · 1 Video');
   await desk.getByRole('button', { name: 'Options, Sensors' }).click();
@@ -140,7 +141,7 @@ test('a course is built from the phone and read in class, also without a network
   await expect(desk.getByText('Not published')).toHaveCount(2);
   // The message disappears after four seconds, which a busy machine can miss.
   const message = nina.page.getByText('This is not there any more. Please open the list again.').waitFor();
-  await home.getByRole('button', sensors).click();
+  await sensorsButton.click();
   await message;
   await expect(home.getByText('A sensor turns light into a <b>number</b>.')).toBeHidden();
 });
@@ -163,19 +164,19 @@ test('a teacher who changes a summary after a colleague sees both texts, and cho
     await page.getByRole('button', { name: 'Options, Heat is on the move' }).click();
     await page.getByRole('button', { name: 'Edit' }).click();
   }
-  const summaryField = { name: 'Summary' };
+  const summaryField = (page: typeof desk) => page.getByRole('textbox', { name: 'Summary' });
   // Asha saves first.
   await office.getByLabel('Heading').fill('Heat travels');
-  await office.getByRole('textbox', summaryField).fill('Written by Asha');
+  await summaryField(office).fill('Written by Asha');
   await office.getByRole('button', { name: 'Save' }).click();
   await expect(office.getByRole('heading', { name: 'Heat travels' })).toBeVisible();
   // When Ravi saves his text, he sees Asha's. It is replaced only when he saves again.
-  await desk.getByRole('textbox', summaryField).fill('Written by Ravi');
+  await summaryField(desk).fill('Written by Ravi');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByText('Written by Asha')).toBeVisible();
   await expect(desk.getByLabel('Heading')).toHaveValue('Heat travels');
   await ravi.screenshot('newer');
-  await desk.getByRole('textbox', summaryField).fill('Written by both');
+  await summaryField(desk).fill('Written by both');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Heat travels');
   await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Written by both');
@@ -205,17 +206,17 @@ test('a reply that comes late is not shown in the next chapter, and a chapter th
   const nina = await phone(people.nina);
   const home = await nina.go('Learn');
   await home.getByRole('button', { name: /^Science/ }).click();
-  // The call that loads the chapter "Heat" is held back until `sendHeldCall[0]` is called.
-  const sendHeldCall: (() => Promise<void>)[] = [];
+  // The call that loads the chapter "Heat" is held back at first.
+  const heldCalls: Route[] = [];
   await nina.page.route(
     callsOf(courseService, 'lesson'),
     route => {
-      sendHeldCall.push(() => route.continue());
+      heldCalls.push(route);
     },
     { times: 1 },
   );
   await home.getByRole('button', { name: /Heat/ }).click();
-  await expect.poll(() => sendHeldCall.length).toBe(1);
+  await expect.poll(() => heldCalls.length).toBe(1);
   // When the call begins, the "Back" of the previous screen is still visible. The heading tells that the chapter is
   // open.
   await expect(home.getByRole('heading', { name: 'Heat' })).toBeVisible();
@@ -223,7 +224,7 @@ test('a reply that comes late is not shown in the next chapter, and a chapter th
   await home.getByRole('button', { name: /Nutrition/ }).click();
   await expect(home.getByRole('heading', { name: 'Food made of light' })).toBeVisible();
   // The page may have cancelled the call, which then can't go on.
-  await sendHeldCall[0]!().catch(() => {});
+  await heldCalls[0]!.continue().catch(() => {});
   await home.getByRole('tab', { name: 'Files' }).click();
   await expect(home.getByText('Leaf experiment.pdf')).toBeVisible();
   await home.getByRole('tab', { name: 'Summary' }).click();

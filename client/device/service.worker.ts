@@ -189,13 +189,14 @@ async function fromDevice(event: FetchEvent, path: string) {
 self.addEventListener('install', event => {
   void self.skipWaiting();
   event.waitUntil(caches.open('start').then(cache => cache.addAll(startPageFiles)));
-  // Tells the browser which addresses need this worker. It sends all other requests straight to the server, without
-  // starting the worker. Some browsers don't have this function.
-  const routes = event as unknown as { addRoutes?: (rules: unknown[]) => Promise<void> };
+  // Tells the browser which addresses need this worker: the start page, and the installed app, which is below
+  // "/device/". The browser sends all other requests straight to the server, without starting the worker. Some browsers
+  // don't have this function.
+  const installEvent = event as unknown as { addRoutes?: (rules: unknown[]) => Promise<void> };
   const patterns = [...startPageFiles, '/device/*'].map(pathname => ({
     urlPattern: new URLPattern({ pathname, baseURL: location.origin }),
   }));
-  void routes.addRoutes?.([{ condition: { not: { or: patterns } }, source: 'network' }]);
+  void installEvent.addRoutes?.([{ condition: { not: { or: patterns } }, source: 'network' }]);
 });
 self.addEventListener('activate', event => event.waitUntil(self.clients.claim()));
 self.addEventListener('fetch', event => {

@@ -173,8 +173,8 @@ const weekMs = 7 * 86_400_000;
 /** Deletes the parts of downloads that began more than a week ago. `root` has a folder for each download. */
 export async function removeOldParts(root: string) {
   for (const name of await entryNames(root)) {
-    const [firstPart] = await entryNames(`${root}/${name}`);
-    const part = firstPart && (await read(`${root}/${name}/${firstPart}`));
-    if (!part || part.lastModified < Date.now() - weekMs) await remove(`${root}/${name}`).catch(() => {});
+    const folder = `${root}/${name}`;
+    const [firstPart] = await readParts(folder);
+    if (!firstPart || firstPart.lastModified < Date.now() - weekMs) await remove(folder).catch(() => {});
   }
 }

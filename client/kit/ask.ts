@@ -37,6 +37,7 @@ export function inBackground<T>(work: () => T): T {
 
 /** Returns the reply of a call. After a failure it returns undefined, and the person has been told why. */
 export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): Promise<T | undefined> {
+  // After a failure in the background the screen stays as it is, so the functions for errors are left out too.
   const options = isBackgroundWork ? { quiet: true } : givenOptions;
   const isSave = saves(call);
   const { coversPage = isSave && !options.quiet } = options;

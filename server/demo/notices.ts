@@ -22,7 +22,7 @@ function fillBranch(branch: number, type: OrgType) {
   const add = (text: string, audienceLetter: string, time: number, files = '') =>
     store.add('notice', { branch, author, text, files, audience: audienceLetter, time });
   const now = new Date(today());
-  // The notices of the last weeks are those from the feeds, which are added below.
+  // The last of these notices is from the month before last. The newer ones come from the feeds, below.
   for (let monthsAgo = oldestMonthAgo; monthsAgo > 1; monthsAgo--) {
     // At 9.30 in India on the first day of the month. The clock there is five and a half hours ahead of UTC.
     const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - monthsAgo, 1, 4));

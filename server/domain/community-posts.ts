@@ -107,6 +107,7 @@ export function olderPosts(caller: Caller, anchor: string | undefined, pages: re
     )
     .map(postRow);
 }
+/** The newest posts on a page. Only managers can find a withdrawn page, and they may read its posts. */
 export const postsOn = (caller: Caller, page: Page, most: number) =>
   store
     .all<StoredPost>(`${postsSql} and p.page = :page order by p.id desc limit :most`, {
@@ -178,7 +179,10 @@ export const newestComment = ({ id }: StoredPost) =>
   );
 export const commentatorsOf = ({ id }: StoredPost) =>
   store.all<{ author: number }>('select distinct author from post_comment where post = ?', id).map(row => row.author);
-/** Adds a comment, and notifies the post's author and `others`, the accounts that have commented on the post before. */
+/**
+ * Adds a comment, and notifies the post's author and `others`, the accounts that have commented on the post before.
+ * `recordNews` leaves out the caller.
+ */
 export const addComment = (
   caller: Caller,
   { id: post, author }: StoredPost,

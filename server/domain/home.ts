@@ -59,10 +59,10 @@ const sectionsOfSessionSql = `select count(*) n from section s join class c on c
   where s.branch = :branch and c.academic_session = :session`;
 const runningBatchesSql = `select count(*) n from section s join batch b on b.section = s.id
   where s.branch = :branch and ${batchRunsSql}`;
-const duesSql = `select sum(balance) n from (
-    select ${owedSql('student')} balance from (
-      select id account from account where branch = :branch and role = '${roles.student}') student) owed
-  where balance > 0`;
+const duesSql = `
+  with student as (select id account from account where branch = :branch and role = '${roles.student}'),
+    owed as (select ${owedSql('student')} balance from student)
+  select sum(balance) n from owed where balance > 0`;
 
 interface Figure {
   /** The right that a person needs to see this figure. */

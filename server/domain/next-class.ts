@@ -14,7 +14,7 @@ export interface Step {
 }
 /**
  * SQL for the students whom a step promotes; `e` is their enrolment in the place that they come from. `stepValues` has
- * the values of its parameters.
+ * the values of its parameters, and those of the place and session to which the students go.
  */
 const studentsOfStepSql = `
   from enrolment e join account a on a.id = e.account

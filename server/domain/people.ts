@@ -166,6 +166,7 @@ function hasNamesake(caller: Caller, member: Member, identity: Identity) {
  * enrolled in it.
  */
 export function moveTo(caller: Caller, student: number, { class: classId, section, session }: Place) {
+  // A batch has no session, and `null` is equal to nothing here. So its new students are always enrolled below.
   const moved = store.run(
     'update enrolment set class = ?, section = ? where account = ? and academic_session = ?',
     classId,
@@ -261,8 +262,8 @@ const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(tok
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const storedTokens = tokensOf(accessOf(member));
-  // Some pages don't send `before`. They show all stored rights except the personal ones, for which they have no button.
-  // So these rights stay as they are.
+  // Some pages don't send `before`, which is "@@@" for somebody without rights. They show all stored rights except the
+  // personal ones, for which they have no button. So these rights stay as they are.
   const seenTokens = before ? tokensOf(before) : storedTokens;
   const hiddenTokens = before ? [] : storedTokens.filter(isPersonal);
   const wantedTokens = [...tokensOf(access), ...hiddenTokens];
@@ -286,7 +287,7 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
   });
 }
 /** Opens an ended account again, unless the branch has given the same person a new account meanwhile. */
-export function takeBack(caller: Caller, member: Member): Refusal | undefined {
+export function takeBackMember(caller: Caller, member: Member): Refusal | undefined {
   const identity = identityOf(member);
   if (hasNamesake(caller, member, identity)) return duplicate;
   store.change('account', member.id, { active: 1 });

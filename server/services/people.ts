@@ -29,7 +29,7 @@ import {
   splitPhones,
   staffOf,
   studentsIn,
-  takeBack,
+  takeBackMember,
   terminate,
   trimmed,
 } from '../domain/people.ts';
@@ -155,7 +155,7 @@ serve(peopleService, {
     return {};
   },
 
-  takeBackStudent: (caller, { student }) => takeBack(caller, student) ?? {},
+  takeBackStudent: (caller, { student }) => takeBackMember(caller, student) ?? {},
 
   nextAdmissionId: (caller, { year }) => ({ id: /^\d{4}$/.test(year) ? nextAdmissionId(caller, year) : null }),
 
@@ -185,7 +185,7 @@ serve(peopleService, {
   endMember(caller, { member, ends }) {
     // Nobody ends their own account: somebody has to be left who can take people back.
     if (member.id === caller.account) return notAllowed;
-    if (!ends) return takeBack(caller, member) ?? {};
+    if (!ends) return takeBackMember(caller, member) ?? {};
     terminate(caller, member);
     return {};
   },

@@ -42,8 +42,12 @@ const removeButton = (file: Attachment) => {
     : '';
 };
 
-const emptyFolder = () =>
-  drive.failed && connection.online ? notLoaded(() => openFolder(drive.path)) : noRowsYet('folder', !!drive.rows);
+function emptyFolder() {
+  if (drive.failed && connection.online) return notLoaded(() => openFolder(drive.path));
+  const isLoaded = !!drive.rows;
+  // Without a connection, `noRowsYet` says so.
+  return noRowsYet('folder', isLoaded);
+}
 
 /** The path to the open folder. Each folder but the last can be opened from here. */
 const trail = (path: typeof drive.path) =>

@@ -1,4 +1,4 @@
-/** The icon of a feed item, by its kind. Kinds that a newer server has added get the bell. */
+/** The icon of a feed item, by its kind. Kinds without an icon of their own get the bell. */
 import { newsKind } from '../../../../contract/services/feed.ts';
 import type { IconName } from '../../../kit/icons.ts';
 

@@ -9,14 +9,17 @@ import type { StudentRow } from './typed-scores.ts';
 
 const noMarkText = String(noMark);
 type Grade = RowOf<typeof markService, 'markedSubjects', 'grades'>;
+type Subject = Pick<MarkedSubject, 'graded'>;
 
 export const markTexts = (grades: readonly Grade[]) => ({
-  cellOf({ graded }: Pick<MarkedSubject, 'graded'>, marks: string, absent: boolean) {
+  cellOf({ graded }: Subject, marks: string, absent: boolean) {
     if (absent || marks === noMarkText) return '';
     // If several grades have the same points, the last one counts, as in the results.
     return graded ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
   },
-  marksOf({ graded }: Pick<MarkedSubject, 'graded'>, { cells: [cell], absent }: Pick<StudentRow, 'cells' | 'absent'>) {
+  marksOf({ graded }: Subject, { cells, absent }: Pick<StudentRow, 'cells' | 'absent'>) {
+    // The sheet has a single column.
+    const [cell] = cells;
     if (absent || !cell) return noMarkText;
     if (!graded) return cell;
     // The institute may have renamed its grades since this one was typed. The server refuses the empty text and says

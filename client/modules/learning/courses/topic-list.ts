@@ -27,6 +27,7 @@ export function showTopicList(
   const topics = createCachedReading<readonly Topic[]>('topics');
   void topics.open({
     fetch: async options => (await courses.topics({ chapter: chapterKey }, options)).topics,
+    // A cached row has its values in `parts`, except for its id and key. A topic has only its name there.
     writeCache: list =>
       keepLists(chapterId, { topics: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
     async readCache() {

@@ -179,7 +179,8 @@ async function save() {
         tag,
         topics: chosenTopicKeys(topic),
       },
-      // If the person leaves the screen during the call, this loop ends. `rememberSent` then removes the saved file.
+      // If the person leaves the screen during the call, this loop ends. After the save, the app then calls the
+      // function that `rememberSent` has returned.
       { entry: entryOf(`file ${file.id}`), rememberSent: () => removeAfterSave },
     );
     // After a failure the files that are not saved yet stay on the screen, where "Save" can be tapped again.
@@ -196,7 +197,10 @@ function buttons(file: Outgoing) {
     removeUpload(file);
     forget(file);
   };
-  /** Stops the upload, so that it can be retried. A file whose upload has not begun yet is removed instead. */
+  /**
+   * Stops the upload, so that it can be retried. A new file is "uploading" even before its upload begins: then it is
+   * removed instead.
+   */
   function cancel() {
     if (file.uploadController) file.uploadController.abort();
     else remove();

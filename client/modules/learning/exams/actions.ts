@@ -22,7 +22,10 @@ import { exams, isAuthor, serverClock, titleOf } from './staff.ts';
 interface ExamList {
   /** Whether the list shows drafts, not published exams. */
   isDraft: boolean;
-  /** Whether this account may write exams. */
+  /**
+   * Whether this account may write new exams. Somebody who is no longer an author of any subject can still change old
+   * drafts, but not delete them.
+   */
   mayWrite: boolean;
   /** Whether this account may publish exams. */
   mayPublish: boolean;
@@ -43,7 +46,7 @@ const confirmedItem = (
   label: string,
   call: () => Promise<unknown>,
   afterSuccess: () => unknown,
-  { successText = texts.updated as string, confirm = areYouSure } = {},
+  { successText = texts.updated, confirm = areYouSure }: { successText?: string; confirm?: string } = {},
 ): MenuItem => ({
   label,
   confirm,
@@ -67,6 +70,7 @@ export function openOptions(exam: ExamRow, list: ExamList) {
       mayWrite && confirmedItem('Duplicate', copy, () => showDraftsOfMonth(exam.startDay)),
       mayChange && {
         label: 'Add/Edit Participant',
+        // The screen of the participants has a button that leads on to the exam's questions.
         run: () => openParticipants(key, writesQuestions => (writesQuestions ? showPaper(key) : reload())),
       },
       mayWrite && { label: 'Preview', run: () => openPreview(exam) },

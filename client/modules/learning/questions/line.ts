@@ -43,8 +43,8 @@ export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }:
     const clearSent = () => {
       if (readDraft(draft) === sentText) writeDraft(draft, '');
     };
-    // If the person leaves the screen during the call, `send` returns undefined. `rememberSent` then empties the line
-    // after the save.
+    // If the person leaves the screen during the call, `send` returns undefined. After the save, the app then calls the
+    // function that `rememberSent` has returned.
     if (await send(text, { entry, rememberSent: () => clearSent })) clearSent();
   }
   const write = (event: Event) => {

@@ -158,7 +158,7 @@ const filesView = (list: string | null) => {
   return files.length ? showAttachments(files, { inPlace: true }) : '';
 };
 
-const questionView = (question: QuestionRow, openEarlierQuestion: () => unknown) => html`
+const questionView = (question: QuestionRow, openEarlier: () => unknown) => html`
   <article class="card asked">
     <header><p>${askedLine(question)}</p></header>
     <h2>${richText(question.text)}</h2>
@@ -172,7 +172,7 @@ const questionView = (question: QuestionRow, openEarlierQuestion: () => unknown)
     <div class="foot">${likeButton(question, 'question', ' votes')}<p class="counts">${answersAndViews(question)}</p></div>
     ${
       isDuplicate(question)
-        ? html`<button class="primary" @click=${openEarlierQuestion}>
+        ? html`<button class="primary" @click=${openEarlier}>
             <span><small>Marked as Duplicate of</small><b>${question.originalText}</b></span>${icon('next')}</button>`
         : ''
     }
