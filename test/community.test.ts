@@ -207,17 +207,18 @@ test('without a network the phone shows the posts that it has stored, and it con
 test('only people with the right to manage pages find the buttons for that, and the server refuses all others', async ({
   person,
 }) => {
+  /** `ownName` is the name on the person's own posts. */
   const cases = [
-    { who: people.nina, name: 'Nina Paul', manages: false },
-    { who: people.devAtWork, name: 'Dev Roy', manages: false },
-    { who: people.isha, name: 'Isha Nair', manages: true },
-    { who: people.asha, name: 'Asha Rao', manages: true },
+    { who: people.nina, ownName: 'Nina Paul', manages: false },
+    { who: people.devAtWork, ownName: 'Dev Roy', manages: false },
+    { who: people.isha, ownName: 'Isha Nair', manages: true },
+    { who: people.asha, ownName: 'Asha Rao', manages: true },
   ];
   const opened = cases.map(async one => {
     const someone = await person();
     return { ...one, someone, share: await openShare(someone, one.who) };
   });
-  for (const { someone, who, name: ownName, manages, share } of await Promise.all(opened)) {
+  for (const { someone, who, ownName, manages, share } of await Promise.all(opened)) {
     await share.getByRole('button', { name: 'Pages' }).click();
     await expect(share.getByRole('button', { name: 'Add Page' })).toHaveCount(manages ? 1 : 0);
     // This page is withdrawn, so that only those who manage the pages still see it.
@@ -236,7 +237,7 @@ test('only people with the right to manage pages find the buttons for that, and 
     const newPost = { ...otherPostFields, pages: [page], text: 'Hello' };
     // The audience "0" means that the page is for one branch.
     const newPage = { name: `Club ${who.number}`, text: '', kind: 'branch', audience: ['0'], replies: true, owner: '' };
-    const refusals = [
+    const codes = [
       await refusal(service.addPost(newPost)),
       await refusal(service.addPage(newPage)),
       await refusal(service.changePage({ ...newPage, page, active: true, name: 'Library Corner', seen: [] })),
@@ -244,7 +245,8 @@ test('only people with the right to manage pages find the buttons for that, and 
       await refusal(service.deleteComment({ comment: comments[0]!.key })),
       await refusal(service.deletePost({ post: othersPost.key })),
     ];
-    expect(refusals).toEqual(refusals.map(() => (manages ? 0 : commonCodes.notAllowed)));
+    const expectedCode = manages ? 0 : commonCodes.notAllowed;
+    expect(codes).toEqual(codes.map(() => expectedCode));
     // A person's second love doesn't count.
     const love = { post: posts.at(-1)!.key, action: adding, author: '' };
     expect(await service.lovePost(love)).toEqual(await service.lovePost(love));

@@ -335,7 +335,9 @@ test('every way in which a call can end has a message, and markup in texts is no
   await expect(page.locator('#place')).toHaveText('https://www.example.org');
 });
 
-test('a tip stays beside its button until somebody taps elsewhere', async ({ page }) => {
+test('a tip stays beside its button until somebody taps elsewhere, and an overlay appears with an effect', async ({
+  page,
+}) => {
   const { frame, press } = await open(page);
   await press('Floating');
   await press('Options');

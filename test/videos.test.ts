@@ -47,7 +47,7 @@ test('the office links videos, a student watches them, and the last one watched 
   await press(/^Mathematics/);
   await office.getByRole('heading', { name: /^Mathematics/ }).waitFor();
 
-  const add = async (link: string) => {
+  const enterLink = async (link: string) => {
     await press('Add');
     await office.getByLabel('Video Link').fill(link);
     await press('Load Preview');
@@ -57,7 +57,7 @@ test('the office links videos, a student watches them, and the last one watched 
     await press(option);
     await press('Yes');
   };
-  await add('https://example.org/watch?v=rain_______');
+  await enterLink('https://example.org/watch?v=rain_______');
   await expect(office.getByText('Please enter valid youtube link')).toBeVisible();
   await office.getByLabel('Video Link').fill('Look! https://youtu.be/rain_______?t=4');
   await press('Load Preview');
@@ -67,7 +67,7 @@ test('the office links videos, a student watches them, and the last one watched 
   await choose('Rain on the roof', 'Publish');
   await choose('Rain on the roof', 'Post in Share');
   // The id alone is enough. The site tells no title for this video, so the office types one.
-  await add('closed_____');
+  await enterLink('closed_____');
   await office.getByLabel('Video Title').fill('Snow');
   await press('Save');
   await choose('Snow', 'Publish');

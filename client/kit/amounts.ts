@@ -10,9 +10,9 @@ const formatNumber = (number: number) => {
   return format.format(number);
 };
 /** "1,250.50" for "1250.5". A text that is no number is returned unchanged. */
-export function amount(value: string | number | null | undefined) {
+export function amount(value: string | number) {
   const number = Number(value);
-  return Number.isNaN(number) ? String(value ?? '') : formatNumber(number);
+  return Number.isNaN(number) ? String(value) : formatNumber(number);
 }
 
 const units: [number, string][] = [

@@ -26,9 +26,10 @@ export function updateShellMenu() {
   tell(menu);
   tell(menuIcon);
 }
-/** Called whenever another screen or layer, or this page itself, has come on view. */
+/** Called after a screen or layer was opened or closed, and when the shell shows this page. */
 export function afterViewChange() {
   redraw();
+  // Screens can also change while the shell shows another page. Then people see nothing new.
   if (isOnView()) noteViewChange();
   // Another page may have changed the menu meanwhile, so the shell is told again.
   lastTold = '';
@@ -57,6 +58,7 @@ export async function focusHeading() {
  */
 export async function focusAgain(openedBy: Element | null) {
   await drawn();
+  // If another layer has opened meanwhile, the focus stays there, because the screen below is inert.
   if (document.hasFocus() && openedBy instanceof HTMLElement && !layers.length) openedBy.focus({ preventScroll: true });
   await focusHeading();
 }

@@ -19,7 +19,7 @@ interface ViewOptions<Box extends string> {
   /** A line above the rows, as "The Attendance is already taken". */
   notice?: string | undefined;
   /** The boxes to show; all of them when this is left out. */
-  boxes?: readonly Box[];
+  shownBoxes?: readonly Box[];
   /**
    * Columns of earlier days, by their heading: each returns a person's letter for that day, such as "A" for absent.
    * Only wide windows show them.
@@ -130,12 +130,12 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       ticks.fill(rows, name);
       Object.assign(selection, { reasonOf: '', tabStop: [0, 0] });
     },
-    view({ notice, boxes: shown = allBoxes, textColumns, earlierDays = {}, whenEmpty }: ViewOptions<Box> = {}) {
+    view({ notice, shownBoxes = allBoxes, textColumns, earlierDays = {}, whenEmpty }: ViewOptions<Box> = {}) {
       const { rows } = ticks.state;
       if (!rows?.length) return noRowsYet('people', !!rows, whenEmpty);
       const columns = [
         ...(WEB && room.isWide ? Object.entries(earlierDays).map(dayColumn) : []),
-        ...(textColumns ? Object.entries(textColumns).map(textColumn) : shown.map(boxColumn)),
+        ...(textColumns ? Object.entries(textColumns).map(textColumn) : shownBoxes.map(boxColumn)),
       ];
       const personRow = (row: Row, rowIndex: number) => html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
         <th role="rowheader"><small>${rowIndex + 1}</small>${row.name}</th>${columns.map(({ cell }) => cell(row, rowIndex))}</tr>`;

@@ -54,7 +54,8 @@ export function createEmojiPanel(field: () => Field) {
     return true;
   }
   function toggle() {
-    if (!close()) {
+    const wasOpen = close();
+    if (!wasOpen) {
       state.open = true;
       field().inputMode = 'none';
       field().blur();

@@ -26,9 +26,9 @@ export function fillTimetable(summit: number) {
   const addSubject = (course: number, name: string) => store.add('subject', { branch: summit, class: course, name });
   const science = addCourse('Science 11', 1);
   const foundation = addCourse('Foundation', 2);
-  const [physics, chemistry, mathematics] = ['Physics', 'Chemistry', 'Mathematics'].map(name =>
-    addSubject(science, name),
-  );
+  const physics = addSubject(science, 'Physics');
+  const chemistry = addSubject(science, 'Chemistry');
+  const mathematics = addSubject(science, 'Mathematics');
   const arithmetic = addSubject(foundation, 'Mathematics');
   const morning = addBatch(science, 'Morning', -60, 240);
   const noon = addBatch(foundation, 'Noon', -30, 270);
@@ -36,7 +36,7 @@ export function fillTimetable(summit: number) {
   addBatch(science, 'Evening', -300, -10);
 
   /** Adds a lesson that takes place every week. Weekday 0 is Sunday, and `times` is "09:00 - 10:00". */
-  function addLesson(section: number, weekday: number, lesson: { subject?: number; teacher: number; times: string }) {
+  function addLesson(section: number, weekday: number, lesson: { subject: number; teacher: number; times: string }) {
     const { subject, teacher, times } = lesson;
     const [starts, ends] = times.split(' - ');
     store.addWithoutId('slot', { section, weekday, subject, teacher, starts, ends });

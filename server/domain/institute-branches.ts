@@ -47,8 +47,8 @@ export const readPersonLines = (administrators: string) =>
     .split('\n')
     .filter(Boolean)
     .map(line => {
-      const [value = '', ...name] = line.split(' ');
-      return identityIn({ name: name.join(' '), value });
+      const [phone = '', ...names] = line.split(' ');
+      return identityIn({ name: names.join(' '), value: phone });
     });
 
 /** Saves the administrators of each branch, its SMS, and which students with unpaid fees it holds back. */
@@ -76,8 +76,9 @@ function saveAdministrators(branch: StoredBranch, name: string, inFile: readonly
   const removedPeople = inLastFile.filter(person => !includesPerson(inFile, person));
   for (const person of addedPeople) appoint(person, { id: branch.id, name }, inWork);
   for (const person of removedPeople) {
+    const wasFound = removeAdministrator(branch.id, person);
     inWork.report.push(
-      removeAdministrator(branch.id, person)
+      wasFound
         ? `${nameOf(person)} is no administrator of ${name} any more.`
         : `${nameOf(person)} has another name or number in ${name} by now. The app says who is an administrator there.`,
     );
@@ -144,11 +145,11 @@ const runsAnyBranch = (organisation: number, person: Identity) =>
 
 /** `bought` counts all SMS that the branch has ever bought, so only the difference to the last file is added. */
 function saveSms({ id, sms_bought: boughtBefore }: StoredBranch, name: string, bought: number, report: Report) {
-  const more = bought - boughtBefore;
-  if (!more) return;
-  store.run('update branch set sms_left = sms_left + ? where id = ?', more, id);
+  const difference = bought - boughtBefore;
+  if (!difference) return;
+  store.run('update branch set sms_left = sms_left + ? where id = ?', difference, id);
   store.change('institute_branch', { branch: id }, { sms_bought: bought });
-  report.push(`${name} has ${Math.abs(more)} ${more > 0 ? 'more' : 'fewer'} SMS.`);
+  report.push(`${name} has ${Math.abs(difference)} ${difference > 0 ? 'more' : 'fewer'} SMS.`);
 }
 /** Saves which students with unpaid fees are held back. */
 function saveHoldingBack(branch: StoredBranch, name: string, rule: BranchEntry['hold back'], report: Report) {

@@ -14,13 +14,17 @@ export interface Leave {
   ends: string;
   reason: string;
 }
-const leavesSql = 'select starts, ends, reason from leave where account = ?';
+export const leavesOf = (account: number) =>
+  store.all<Leave>('select starts, ends, reason from leave where account = ? order by starts desc', account);
+/** Finds leave that has at least one day in common with a period. */
+const leaveWithin = (account: number, firstDay: string, lastDay: string) =>
+  store.one<Leave>(
+    'select starts, ends, reason from leave where account = :account and starts <= :lastDay and ends >= :firstDay',
+    { account, firstDay, lastDay },
+  );
+export const leaveToday = (account: number) => leaveWithin(account, today(), today());
 
-export const leavesOf = (account: number) => store.all<Leave>(`${leavesSql} order by starts desc`, account);
-export const leaveToday = (account: number) =>
-  store.one<Leave>(`${leavesSql} and starts <= ? and ends >= ?`, account, today(), today());
-
-const overlapsOtherLeave = { errorCode: activityCodes.leaveTaken };
+const overlapRefusal = { errorCode: activityCodes.leaveTaken };
 const halfYear = 183;
 const tenMonths = 300;
 const daysBetween = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(starts)) / dayLength;
@@ -51,7 +55,7 @@ export function applyForLeave(caller: Caller, leave: Leave): Refusal | undefined
   const { starts, ends, reason } = leave;
   const refusal = refusalOfMistypedYear(caller, leave);
   if (refusal) return refusal;
-  if (store.one(`${leavesSql} and starts <= ? and ends >= ?`, account, ends, starts)) return overlapsOtherLeave;
+  if (leaveWithin(account, starts, ends)) return overlapRefusal;
   store.addWithoutId('leave', { account, starts, ends, reason, time: now() });
   const className = classNameOf(caller);
   const who = className ? `${name} (${className})` : name;

@@ -71,7 +71,9 @@ test('the mail address of a number is used for all its children, until one of th
       mailedBy: Number(branch),
     });
     await mailFeed();
-    return readOutbox().flatMap(mail => (mail.text.includes(text) ? mail.to : []));
+    return readOutbox()
+      .filter(mail => mail.text.includes(text))
+      .map(({ to }) => to);
   };
   assert.deepEqual(await tell('Concert'), [familyAddress]);
   // Now the records of both children have the address. When Meera removes it, it is removed from both.

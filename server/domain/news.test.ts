@@ -100,11 +100,14 @@ test('each event is told once, and only to the people whom it concerns', async (
     ['a student is charged', () => charge(member.id, { name: 'Books', amount: 100 }), 'Unbilled Transaction: Meera'],
     ['the charge is taken back', () => removeCharge(newestCharge()), 'Unbilled Transaction: Meera'],
     [
-      'students of a class are charged',
+      'students are charged the prices of class 10',
       () => chargeForClass([member.id, idOf(kiran())], classTen.id, 'new year'),
       'Unbilled Transaction: Kiran Meera',
     ],
-    ['the same students are charged again', () => chargeForClass([member.id, idOf(kiran())], classTen.id, 'new year')],
+    [
+      'they are charged the same prices again',
+      () => chargeForClass([member.id, idOf(kiran())], classTen.id, 'new year'),
+    ],
     [
       'a student applies for leave',
       () => nina().service(leaveService).addLeave({ from: today(), to: today(), reason: 'Fever' }),
@@ -154,14 +157,14 @@ test('a charge that is taken back is also corrected in the feed', async () => {
 
 test('what the server saves without a call also waits for its turn among the saves of the institute', async t => {
   const save = store.transaction.bind(store);
-  /** For each outermost transaction, the id of the institute whose other saves it has waited for. */
-  let turns: (number | undefined)[] = [];
+  /** The locks of the outermost transactions. The lock of an institute is its id. */
+  let locks: (number | undefined)[] = [];
   let depth = 0;
-  t.mock.method(store, 'transaction', (work: () => unknown, turn?: number) => {
-    if (depth === 0) turns.push(turn);
+  t.mock.method(store, 'transaction', (work: () => unknown, lock?: number) => {
+    if (depth === 0) locks.push(lock);
     depth++;
     try {
-      return save(work, turn);
+      return save(work, lock);
     } finally {
       depth--;
     }
@@ -174,8 +177,8 @@ test('what the server saves without a call also waits for its turn among the sav
   setClock(Date.parse('2027-03-01T09:00+05:30'));
   addFeedItem({ type: orgTypes.school, kind: 'Test', text: '', audience: [], mailedBy: Number(branch) });
   for (const happens of [remindOfEnquiries, () => tellOfLockedPin(phone), () => takePayment(feePayment), mailFeed]) {
-    turns = [];
+    locks = [];
     await happens();
-    assert.deepEqual([...new Set(turns)], [Number(organisation)]);
+    assert.deepEqual([...new Set(locks)], [Number(organisation)]);
   }
 });

@@ -24,7 +24,7 @@ export interface Phone {
 /** A mobile number with which people can sign in. Undefined when no person has this number, or none any more. */
 export const phoneOf = (number: string) =>
   store.one<Phone>(
-    'select * from phone where number = ? and exists (select 1 from person where phone = number)',
+    'select * from phone where number = ? and exists (select 1 from person where person.phone = phone.number)',
     number,
   );
 

@@ -59,12 +59,12 @@ const trimmed = (texts: Texts): Record<string, string> =>
  * must not keep the office from saving the other fields. If `changed` is empty, all fields count as changed.
  */
 const keepsRules = (form: FormName, texts: Texts, changed = '') =>
-  forms[form].every(({ name, rule: { format, minLength, maxLength = Number.POSITIVE_INFINITY } }) => {
+  forms[form].every(({ name, rule }) => {
     const text = texts[name] ?? '';
     const isChanged = !changed || changed.split(',').includes(name);
-    const hasWrongAddress = format === 'webPage' && text && !webAddress(text);
+    const hasWrongAddress = rule.format === 'webPage' && text && !webAddress(text);
     if (isChanged && hasWrongAddress) return false;
-    return text.length >= minLength && text.length <= maxLength;
+    return text.length >= rule.minLength && text.length <= (rule.maxLength ?? Number.POSITIVE_INFINITY);
   });
 const textOutdated = refuse('Somebody else has changed this meanwhile. Read the new text, then save again.');
 /** The texts of a form. `changed` has the names of those that the person changed, "phone,days". */
@@ -94,6 +94,7 @@ function deletePart(part: PartId) {
   erasePart(part);
   return ticksReply(part);
 }
+/** Replaces the one picture of a part. An empty text removes it. */
 function replacePicture(caller: Caller, { section, number }: Omit<PartId, 'branch'>, picture: string) {
   const files = filesFor(caller, [picture]);
   if (files === undefined) return invalid;
@@ -184,6 +185,7 @@ serve(websiteService, {
   socialPages: caller => ({ pages: rowsOf(caller, 'social') }),
   saveSocialPages: (caller, { seen, ...texts }) => saveSection(caller, 'social', texts, seen),
 
+  /** The list of albums shows the first picture of each. */
   albums: caller => ({
     albums: rowsOf<{ files?: string }>(caller, 'album').map(({ files, ...album }) => {
       const [firstPicture] = readStoredList(files);

@@ -33,6 +33,9 @@ class Store {
   #database!: Database;
   /** What to do once the running transaction is saved. Undefined while no transaction runs. */
   #tasksAfterCommit: (() => void)[] | undefined;
+  get #isInTransaction() {
+    return !!this.#tasksAfterCommit;
+  }
   /** The records that the running transaction has added so far, as "receipt 12". */
   addedRecords: string[] = [];
   isOpen = false;
@@ -85,7 +88,7 @@ class Store {
   insert(sql: string, ...values: Values) {
     const id = this.#database.insert(sql, values);
     const table = /\binto (\w+)/.exec(sql)?.[1];
-    if (this.#tasksAfterCommit) this.addedRecords.push(`${table} ${id}`);
+    if (this.#isInTransaction) this.addedRecords.push(`${table} ${id}`);
     return id;
   }
   /**
@@ -94,7 +97,7 @@ class Store {
    * makes it by an update.
    */
   noteAdded<Id extends number | string>(table: string, id: Id) {
-    if (this.#tasksAfterCommit) this.addedRecords.unshift(`${table} ${id}`);
+    if (this.#isInTransaction) this.addedRecords.unshift(`${table} ${id}`);
     return id;
   }
   /** Runs any other statement and returns how many rows it changed. */
@@ -142,7 +145,7 @@ class Store {
    * saved one after the other, so their ids grow in that order. A transaction within another one is saved together with it.
    */
   transaction<T>(work: () => T, lock?: number): T {
-    const isNested = !!this.#tasksAfterCommit;
+    const isNested = this.#isInTransaction;
     let result!: T;
     try {
       this.#database.transaction(() => {

@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { connect, Refused } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
 import { learningCodes } from '../../contract/codes.ts';
+import { roles } from '../../contract/records.ts';
 import { sittingService } from '../../contract/services/exams.ts';
 import { callKey, decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf } from '../../server/domain/accounts.ts';
@@ -45,7 +46,8 @@ function enrolAll(data: string) {
       store.run('insert into phone(number) values (?)', phone);
       const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Student ${index}`);
       const account = store.insert(
-        "insert into account(person, branch, role, since) select ?, branch, 'S', 0 from account where id = ?",
+        `insert into account(person, branch, role, since)
+         select ?, branch, '${roles.student}', 0 from account where id = ?`,
         person,
         nina,
       );
@@ -150,7 +152,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const device = `phone ${index}`;
     const end = Date.now() + examLength;
     await wait((index / students) * startsWithin);
-    const lastAnswers = await answerUntil(end, phone, await openPaper(phone, exam, device), index);
+    const questions = await openPaper(phone, exam, device);
+    const lastAnswers = await answerUntil(end, phone, questions, index);
     const storedQuestions = await openPaper(phone, exam, device);
     figures.lost += storedQuestions.filter(
       ({ id, answer }) => lastAnswers.has(id) && lastAnswers.get(id) !== answer,

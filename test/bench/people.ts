@@ -75,15 +75,14 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const asha = new Person(await (await browser.newContext(config.use)).newPage(), server);
   await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
-  const home = await asha.go('Erp');
-  // The same page as `home`, as the frame in which scripts can run.
-  const frame = asha.frame('/notification/');
+  await asha.go('Erp');
+  const home = await asha.started('/notification/');
 
   /**
    * Taps a button or types into the search, and measures the milliseconds until `list` shows a row with the text `row`.
    */
   const measure = (step: { tap?: string; type?: string; list: string; row: string }) =>
-    frame.evaluate(
+    home.evaluate(
       ({ tap, type, list, row }) =>
         new Promise<number>(done => {
           const start = performance.now();
@@ -106,7 +105,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     );
   const listTimes: number[] = [];
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Student' }).click();
-  // Each section has students named Aarav, because the first names take turns.
+  // The button of a section reads "5 - Z11". Each has students named Aarav, because the first names take turns.
   for (const section of ['Z11', 'Z12', 'Z13', 'Z14', 'Z15', 'Z16', 'Z17']) {
     await home.getByRole('button', { name: `- ${section}` }).waitFor();
     listTimes.push(await measure({ tap: `- ${section}`, list: 'Students', row: 'Aarav' }));

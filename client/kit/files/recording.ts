@@ -23,7 +23,7 @@ export async function recordInto(file: Outgoing) {
   }, 1000);
   await new Promise<void>(stop => {
     file.stop = stop;
-    // lit-html passes no element when the row leaves the page. So nobody is recorded after leaving the form.
+    // lit-html calls this without an element when the row leaves the page: nobody is recorded after leaving the form.
     file.endWithoutRow = element => {
       if (!element) stop();
     };

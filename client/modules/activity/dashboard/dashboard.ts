@@ -173,7 +173,7 @@ function feeTile({ owed, owedKey }: Summary) {
   return tile({
     name: 'Fee',
     icon: 'money',
-    title: `Fee : ${amount(owed)}`,
+    title: `Fee : ${amount(owed ?? '0')}`,
     actions: [
       { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(owedKey) },
       ...(receipts ? [{ label: 'Fee Summary', run: openViaMenu(receipts) }] : []),

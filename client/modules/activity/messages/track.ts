@@ -15,7 +15,7 @@ const columns = {
   Date: ({ date }: Sms) => dayCell(date),
   Message: ({ text }: Sms) => text,
   Used: ({ used }: Sms) => figure(used),
-  Balance: ({ balance }: Sms) => balance !== null && figure(balance),
+  Balance: ({ balance }: Sms) => (balance === null ? '' : figure(balance)),
 };
 
 /**

@@ -81,8 +81,8 @@ export async function admitTo(place: Place) {
       unsavedName: `New student in ${placeName(place)}`,
       form,
       closesAfterSave: true,
-      async save(entry) {
-        openAdmitted = isSchool ? await admitToSchool(place, entry) : await admitToBatch(place, entry);
+      async save(values) {
+        openAdmitted = isSchool ? await admitToSchool(place, values) : await admitToBatch(place, values);
         return !!openAdmitted;
       },
       afterLeaving: () => {
@@ -92,9 +92,9 @@ export async function admitTo(place: Place) {
   );
 }
 
-type Entry = ReturnType<typeof form.read>;
+type FormValues = ReturnType<typeof form.read>;
 /** Resolves to a function that opens the new student, or to undefined when the server has refused. */
-async function admitToSchool(place: Place, { name, phone, other, ...entered }: Entry) {
+async function admitToSchool(place: Place, { name, phone, other, ...entered }: FormValues) {
   const { first, last } = splitName(name);
   const { admissionId, gender, birth, blood, mother, father, address, mail } = entered;
   const call = school.admitStudent(
@@ -139,7 +139,7 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
   return async () => (await import('./profile.ts')).openProfile(student);
 }
 /** Resolves to a function that opens the new student, or to undefined when the server has refused. */
-async function admitToBatch(place: Place, { name, phone, other, mail, ...entered }: Entry) {
+async function admitToBatch(place: Place, { name, phone, other, mail, ...entered }: FormValues) {
   const { first, last } = splitName(name);
   const call = coaching.admitStudent(
     {

@@ -24,7 +24,8 @@ const coaching = serviceOf(enrolmentService);
  * A place of a school, or a batch. Only the places of a school have `promoted`, `waiting` and `earlier`, and only
  * batches have the fees that a student pays for joining.
  */
-export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
+export type Place = Pick<SchoolPlace, 'id' | 'name' | 'students' | 'classId' | 'className'> &
+  Partial<SchoolPlace & BatchPlace>;
 /**
  * In a coaching institute, the list "used" leaves out batches that are over and never had students. A school has the
  * same places in both lists, but in "used" it counts only students who were not promoted yet.

@@ -151,7 +151,7 @@ function createStudentSheet(group: Group, { marksLate, save, ...options }: Sheet
       const { loaded, taken } = today.state;
       return sheet.view({
         notice: taken ? alreadyTaken : undefined,
-        boxes: marksLate ? ['present', 'late'] : ['present'],
+        shownBoxes: marksLate ? ['present', 'late'] : ['present'],
         whenEmpty: noStudentsYet,
         earlierDays: WEB && loaded ? earlierDays(loaded) : undefined,
       });

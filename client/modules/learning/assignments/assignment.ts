@@ -18,6 +18,7 @@ const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 1
 export const shortDay = (time: string) => dateText(dayOf(time), 'dd-Mmm');
 /** Counted by the days of the device's time zone, in which the screen shows the last day too. */
 export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / dayLength);
+// Creating a format is slow, but this file is loaded only when somebody opens the assignments.
 const dayFormat = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
 /** "Submit today", "Submit in 3 days" */
 export const dueText = (due: string) => `Submit ${dayFormat.format(daysLeft(due), 'day')}`;
