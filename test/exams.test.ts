@@ -552,3 +552,21 @@ test('a month without past exams tells students that other months have some', as
   await months.selectOption(monthsToChoose.find(month => month && !monthsOfExam.includes(month))!);
   await expect(exams.getByText('No exams in this month, 1 in others')).toBeVisible();
 });
+
+test("the list of an exam's questions stays open when the network comes and goes", async ({ phone }) => {
+  const nina = await phone(people.nina);
+  const exam = await openExams(nina);
+  await beginPractice(exam);
+  await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
+  await clickOnTop(exam, 'Next');
+  await clickOnTop(exam, 'Back');
+  await clickOnTop(exam, 'Navigator');
+  const navigator = exam.getByRole('heading', { name: 'Navigator' });
+  await expect(navigator).toBeVisible();
+  const context = nina.page.context();
+  await context.setOffline(true);
+  await expect(exam.getByText('Offline')).toBeVisible();
+  await context.setOffline(false);
+  await expect(exam.getByText('Offline')).toBeHidden();
+  await expect(navigator).toBeVisible();
+});

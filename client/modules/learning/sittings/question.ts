@@ -24,9 +24,15 @@ const stateOf = ({ question }: Row) => {
   return isAnswered(question) ? 'answered' : 'open';
 };
 const stateText = { review: 'marked for review', answered: 'answered', open: 'not answered' } as const;
-export const navigatorAction = (): HeadingAction => ({ label: 'Navigator', run: () => go(navigator) });
-/** Whether the student has tapped "Prev" or "Next" since a question was opened. */
+/** Whether the student has tapped "Prev" or "Next" since a question or the navigator was opened. */
 let hasMoved = false;
+export const navigatorAction = (): HeadingAction => ({
+  label: 'Navigator',
+  run() {
+    hasMoved = false;
+    go(navigator);
+  },
+});
 const navigator: Screen = {
   title: 'Navigator',
   // Runs when the student comes back from a question. After "Prev" or "Next", the navigator then closes too, and the
