@@ -50,6 +50,8 @@ const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
     id,
     question.id,
   );
+/** Whether a teacher has marked the answer, even if the student waits for a re-check now. */
+const isMarked = (sheet: Sheet, question: ExamQuestion) => answerIn(sheet, question)?.checked != null;
 const notAnswered: StoredAnswer = {
   answer: '',
   files: '',
@@ -66,25 +68,21 @@ const notAnswered: StoredAnswer = {
 const longestPause = minute;
 /** Keeps what the student has answered as a version of its own, which teachers can read later. */
 function keepVersion(
-  { id }: Sheet,
+  { id: sheet }: Sheet,
   question: ExamQuestion,
   { answer, files }: Omit<AnswerParts, 'review'>,
   time: number,
 ) {
-  // Every chosen option is kept, however soon the student chooses another.
-  const replacedRows = hasOptions(question)
-    ? 0
-    : store.run(
-        `update exam_version set answer = ?, time = ? where time > ? and files = ?
-           and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
-        answer,
-        time,
-        time - longestPause,
-        files,
-        id,
-        question.id,
-      );
-  if (!replacedRows) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
+  const newest = store.one<{ id: number; files: string; time: number }>(
+    'select id, files, time from exam_version where sheet = ? and question = ? order by id desc limit 1',
+    sheet,
+    question.id,
+  );
+  // Every chosen option and every list of photos is kept, however soon the student changes it.
+  const hasOnlyNewText = !hasOptions(question) && newest?.files === files;
+  if (newest && hasOnlyNewText && time < newest.time + longestPause)
+    store.change('exam_version', newest.id, { answer, time });
+  else store.addWithoutId('exam_version', { sheet, question: question.id, answer, files, time });
 }
 /** The ids of all photos that the student has ever added to an answer. */
 function photosOfVersions(sheet: Sheet, question: ExamQuestion) {
@@ -102,9 +100,10 @@ const joinPhotos = (photos: Attachment[], added: Attachment[]) =>
  * Works out the photos of an answer when a phone sends its list of them. `isNewer` says whether that list is newer than
  * the stored one. Returns undefined if the list changes nothing.
  *
- * A phone that held the exam earlier may send photos late. The phone that holds the exam now doesn't know these photos
- * until it opens the paper again, so its lists lack them. Until then they are also stored as `unseen`, and are added to
- * each list that this phone sends.
+ * A phone that held the exam earlier may send photos late. The phone that holds the exam now doesn't know these until it
+ * opens the paper again, so until then they are also stored as `unseen`. For example, the answer has photo B from the
+ * phone that holds the exam, and the earlier phone now sends photo A. The answer then has B and A, and A is unseen. When
+ * the first phone adds C, it sends only B and C, and the answer gets B, C and A.
  */
 function photosAfter(sheet: Sheet, question: ExamQuestion, stored: StoredAnswer, sent: string, isNewer: boolean) {
   const storedPhotos = readStoredList(stored.files);
@@ -117,15 +116,16 @@ function photosAfter(sheet: Sheet, question: ExamQuestion, stored: StoredAnswer,
     'select turn currentTurn from exam_sheet where id = ?',
     sheet.id,
   )!;
-  if (sheet.turn === currentTurn) return isNewer ? { files: joinPhotos(sentPhotos, unseen), unseen } : undefined;
+  const holdsExam = sheet.turn === currentTurn;
+  if (holdsExam) return isNewer ? { files: joinPhotos(sentPhotos, unseen), unseen } : undefined;
 
-  // The list comes from a phone that held the exam earlier. Only photos that no version of the answer ever had are late
-  // ones. Any other photo that the stored list lacks was removed on purpose.
+  // Photos that no version of the answer ever had arrive late. Others that the stored list lacks were removed on purpose.
   const knownIds = photosOfVersions(sheet, question);
   const latePhotos = sentPhotos.filter(({ id }) => !knownIds.has(id));
-  if (!isNewer && !latePhotos.length) return undefined;
-  const files = isNewer ? sentPhotos : joinPhotos(storedPhotos, latePhotos);
-  return { files, unseen: joinPhotos(unseen, latePhotos) };
+  const unseenAfter = joinPhotos(unseen, latePhotos);
+  // The student has removed the stored photos that a newer list lacks.
+  if (isNewer) return { files: sentPhotos, unseen: unseenAfter };
+  return latePhotos.length ? { files: joinPhotos(storedPhotos, latePhotos), unseen: unseenAfter } : undefined;
 }
 /** Saves the parts of an answer that are newer than the stored ones. */
 export function keepAnswer(
@@ -136,9 +136,12 @@ export function keepAnswer(
 ) {
   const stored = answerIn(sheet, question) ?? notAnswered;
   const sentParts = changed ? changed.split(',') : answerParts;
-  // Calls may arrive in another order than the answers were given, so the times decide. An empty part is saved only if
-  // there was something in its place before.
-  const isNewer = (part: keyof AnswerParts, storedTime: number) => given >= storedTime && !!(sent[part] || storedTime);
+  /** `storedTime` is 0 if the student has not answered this part before. */
+  const isNewer = (part: keyof AnswerParts, storedTime: number) => {
+    const isStillEmpty = !sent[part] && storedTime === 0;
+    // Calls may arrive in another order than the answers were given, so the times decide.
+    return !isStillEmpty && given >= storedTime;
+  };
 
   const changes: Partial<StoredAnswer> = {};
   if (sentParts.includes('answer') && isNewer('answer', stored.time)) {
@@ -181,12 +184,12 @@ export function saveAnswer(
 ) {
   const exam = examOf(sheet);
   const times = timesOfAnswer(toSitting(exam, sheet), sessionHash, givenAt);
-  if (times === 'left') return learningCodes.otherDevice;
+  if (times === 'takenOver') return learningCodes.otherDevice;
   if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
   // An answer that was given in time but arrives after the end counts only as long as the results are not published and
-  // no teacher has marked the question.
-  const isClosed = exam.results === 1 || answerIn(sheet, question)?.checked != null;
-  if (times.arrived && now() >= exam.ends && isClosed) return learningCodes.examOver;
+  // no teacher has marked the question. Answers can also be late before the end, if another phone took the exam over.
+  const arrivesAfterEnd = times.arrived !== null && now() >= exam.ends;
+  if (arrivesAfterEnd && (exam.results === 1 || isMarked(sheet, question))) return learningCodes.examOver;
   keepAnswer(sheet, question, entered, times);
   return undefined;
 }

@@ -2,9 +2,6 @@
  * Decides which late answers count in exams and tests. A phone without a network keeps the answers and sends them
  * later, each with the time when it was given. The server believes that time as long as the phone may have had no
  * network. Late answers are marked, so that teachers can judge them.
- *
- * `device` is here the hash of the session's key, so a phone gets a new one when the student signs in on it again. The
- * `device` of an exam's sheet is the id that the phone itself sends.
  */
 import { isDiskFull, store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
@@ -29,49 +26,59 @@ export interface Sitting {
   started: number;
   ends: number;
 }
-/** A phone on which a student answers an exam or test. */
+/**
+ * A phone on which a student answers an exam or test. It is known by the hash of its session's key, so it gets another
+ * seat when the student signs in on it again.
+ */
 interface Seat {
   /** When another phone took the exam over from this one; null while it has not. */
-  until: number | null;
-  /** When the phone made its first call after the end, or after `until`; 0 as long as it has made none. */
-  back: number;
+  takenOverAt: number | null;
+  /** When the phone first had a network after its exam or test was over; null until then. */
+  onlineAgainAt: number | null;
 }
-const seatOf = ({ kind, id, turn }: Sitting, device: string) =>
-  store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
+const seatOf = ({ kind, id, turn }: Sitting, sessionHash: string) =>
+  store.one<Seat>(
+    `select until takenOverAt, nullif(back, 0) onlineAgainAt from seat
+     where ${kind} = ? and turn = ? and device = ?`,
+    id,
+    turn,
+    sessionHash,
+  );
 
-/**
- * Returns the seat of a phone, and adds it if the phone is new. If that happens after the end, the phone's `timeToSend`
- * doesn't begin now. It began when the student signed in on this phone, or when another of the student's phones had a
- * network again, whichever was earlier.
- */
-export function takeSeat(sitting: Sitting, device: string): Seat {
-  const seat = seatOf(sitting, device);
+/** Returns the seat of a phone, and adds it if the phone is new. */
+export function takeSeat(sitting: Sitting, sessionHash: string): Seat {
+  const seat = seatOf(sitting, sessionHash);
   if (seat) return seat;
   const { kind, id, turn, ends } = sitting;
   // There can be other seats with this turn: in a test those of other phones, in an exam that of the same phone before
   // the student signed in on it again.
-  const { until, firstBack } = store.one<{ until: number | null; firstBack: number | null }>(
-    `select min(until) until, min(back) filter (where back > 0) firstBack from seat where ${kind} = ? and turn = ?`,
+  const others = store.one<{ takenOverAt: number | null; firstOnlineAgainAt: number | null }>(
+    `select min(until) takenOverAt, min(nullif(back, 0)) firstOnlineAgainAt from seat where ${kind} = ? and turn = ?`,
     id,
     turn,
   )!;
-  const end = until ?? ends;
-  const signedIn = signInOf(device);
-  const onlineSince = Math.min(signedIn, firstBack ?? signedIn);
-  const back = now() > end ? Math.max(end, onlineSince) : 0;
+  const { takenOverAt } = others;
+  const end = takenOverAt ?? ends;
+  let onlineAgainAt: number | null = null;
+  if (now() > end) {
+    // Nobody gets more time to send answers by changing the phone or signing in again. So the time doesn't begin now,
+    // but when the student signed in here, or when another of these phones had a network again, if that was earlier.
+    const signedInAt = signInOf(sessionHash);
+    onlineAgainAt = Math.max(end, Math.min(signedInAt, others.firstOnlineAgainAt ?? signedInAt));
+  }
   store.addWithoutId('seat', {
     exam_sheet: kind === 'exam_sheet' ? id : null,
     test_sheet: kind === 'test_sheet' ? id : null,
     turn,
-    device,
-    until,
-    back,
+    device: sessionHash,
+    until: takenOverAt,
+    back: onlineAgainAt ?? 0,
   });
-  return { until, back };
+  return { takenOverAt, onlineAgainAt };
 }
 /** When the student signed in on a phone. */
-const signInOf = (device: string) =>
-  store.one<{ created: number }>('select created from session where hash = ?', device)?.created ?? 0;
+const signInOf = (sessionHash: string) =>
+  store.one<{ created: number }>('select created from session where hash = ?', sessionHash)?.created ?? 0;
 /** Whether a phone is known to have had this turn of an exam. */
 export const isKnownTurn = (examSheet: number, turn: number) =>
   !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', examSheet, turn);
@@ -89,13 +96,13 @@ export const reopenSeats = (exam: number) =>
  * To be called for every call of a phone. If the phone has an exam or test that is over, this notes that it has a
  * network again: from now on it has `timeToSend` for the answers that it kept.
  */
-export function noteCallFrom(device: string) {
+export function noteCallFrom(sessionHash: string) {
   const over = store.all<{ id: number }>(
     `select seat.id from seat
        left join exam_sheet on exam_sheet.id = seat.exam_sheet left join exam on exam.id = exam_sheet.exam
        left join test_sheet on test_sheet.id = seat.test_sheet left join test on test.id = test_sheet.test
      where seat.device = ? and seat.back = 0 and coalesce(seat.until, exam.ends, test.ends) < ?`,
-    device,
+    sessionHash,
     now(),
   );
   try {
@@ -113,24 +120,26 @@ export interface Times {
   arrived: number | null;
 }
 /**
- * The times of an answer that arrives now, or why it doesn't count: "over" after the end, "left" when another phone has
- * taken the exam over. `phoneTime` is the time that the phone says, or 0 when it says none.
+ * The times of an answer that arrives now, or why it doesn't count: it was given after the end, or after another phone
+ * had taken the exam over. `phoneTime` is the time that the phone says, or 0 when it says none.
  */
-export function timesOfAnswer(sitting: Sitting, device: string, phoneTime: number): Times | 'over' | 'left' {
+export function timesOfAnswer(sitting: Sitting, sessionHash: string, phoneTime: number): Times | 'over' | 'takenOver' {
   const time = now();
-  const { until, back } = takeSeat(sitting, device);
-  const ends = Math.min(sitting.ends, until ?? sitting.ends);
+  const { takenOverAt, onlineAgainAt } = takeSeat(sitting, sessionHash);
+  // For this phone, the exam also ends when another one takes it over.
+  const endsHere = Math.min(sitting.ends, takenOverAt ?? sitting.ends);
+  const isLate = time > endsHere + travelTime;
+  const isPastLatestArrival = time >= sitting.ends + latestArrival;
+  const hadTimeToSend = onlineAgainAt !== null && time > onlineAgainAt + timeToSend;
+  // By now it is too late, whatever time the phone says.
+  if (isLate && (isPastLatestArrival || hadTimeToSend)) return takenOverAt === null ? 'over' : 'takenOver';
+
   // A time before the start means that the clock of the phone is wrong, so that time is ignored.
   const hasOwnTime = phoneTime >= sitting.started - second;
   const given = hasOwnTime ? Math.min(phoneTime, time) : time;
-  const isLate = time > ends + travelTime;
-  const isPastLatestArrival = time >= sitting.ends + latestArrival;
-  const hadTimeToSend = back > 0 && time > back + timeToSend;
-  // The server does not believe the time that the phone says for a doubtful answer.
-  const isDoubtful = isLate && (isPastLatestArrival || hadTimeToSend);
-  if (until !== null && (given > until || isDoubtful)) return 'left';
+  if (takenOverAt !== null && given > takenOverAt) return 'takenOver';
   // Without a time from the phone, `given` is when the answer arrived, a little after the student gave it.
   const leeway = hasOwnTime ? second : travelTime;
-  if (isDoubtful || given > ends + leeway) return 'over';
+  if (given > endsHere + leeway) return 'over';
   return { given, arrived: isLate ? time : null };
 }
