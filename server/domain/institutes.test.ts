@@ -12,7 +12,7 @@ import { communityService, noneOnPhone } from '../../contract/services/community
 import { courseService } from '../../contract/services/courses.ts';
 import { examService } from '../../contract/services/exams.ts';
 import { noneChosen, schoolHome } from '../../contract/services/home.ts';
-import { resultService } from '../../contract/services/marks.ts';
+import { readShownParts, resultService } from '../../contract/services/marks.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { routeService } from '../../contract/services/routes.ts';
@@ -101,7 +101,8 @@ test('a changed file keeps the marks, grades and answers that people have entere
   assert.match(lower[0]!, /has a mark of \d+ in Unit Test: its maximum marks stay/);
   assert.deepEqual(maxima(), before);
 
-  // The office has renamed a subject. A changed file still has the old name, but marks out of 30 stay marks out of 30.
+  // The office renames a subject with marks out of 30. The file still has the old name, so for a file with changed exams
+  // the subject seems to have lost its maximum. Its marks stay out of 30.
   const maximaOfMarks = () =>
     store.all(
       `select exam, subject, maximum from term_maximum m
@@ -110,10 +111,14 @@ test('a changed file keeps the marks, grades and answers that people have entere
   const ownMaxima = maximaOfMarks();
   assert.ok(ownMaxima.length);
   store.run("update subject set name = 'Laboratory' where name = 'Science Practical'");
-  assert.ok(applyInstitute(closed).some(line => /^Laboratory of 7 has marks in Unit Test and keeps/.test(line)));
+  const withChangedExams = closed;
+  assert.ok(
+    applyInstitute(withChangedExams).some(line => /^Laboratory of 7 has marks in Unit Test and keeps/.test(line)),
+  );
   assert.deepEqual(maximaOfMarks(), ownMaxima);
   store.run("update subject set name = 'Science Practical' where name = 'Laboratory'");
-  // A renamed subject is still marked in grades after a change of the exams, also before it has marks.
+  // Painting is a subject marked in grades that the file doesn't name, as if the office had renamed Drawing. It stays so
+  // although nobody has marks in it.
   const { class: classId } = store.one<{ class: number }>("select class from subject where name = 'Drawing'")!;
   const painting = store.add('subject', { branch: 1, class: classId, name: 'Painting', graded: 1 });
   applyInstitute(greenfield);
@@ -128,14 +133,15 @@ test('a changed file keeps the marks, grades and answers that people have entere
          join class c on c.id = s.class join grade g on g.branch = c.branch and g.point = m.marks order by m.exam, m.account`,
     );
   const grades = gradesOfStudents();
-  // The two best grades exchange their points.
-  applyInstitute(greenfield.replace('point: 10', 'point: 9').replace('90.99, point: 9', '90.99, point: 10'));
+  /** The file with these lines in place of the two best grades, which are A1 with 10 points and A2 with 9. */
+  const withBestGrades = (...lines: string[]) =>
+    greenfield.replace(/ {2}A1: .*\n {2}A2: .*\n/, lines.map(line => `  ${line}\n`).join(''));
+  applyInstitute(withBestGrades('A1: { from: 91, to: 100, point: 9 }', 'A2: { from: 81, to: 90.99, point: 10 }'));
   assert.ok(grades.length);
   assert.deepEqual(gradesOfStudents(), grades);
   applyInstitute(greenfield);
   // The two best grades become one. Whoever had either of them has the new one.
-  const [bestGrades] = / {2}A1: .*\n {2}A2: .*\n/.exec(greenfield)!;
-  applyInstitute(greenfield.replace(bestGrades, '  A: { from: 81, to: 100, point: 10 }\n'));
+  applyInstitute(withBestGrades('A: { from: 81, to: 100, point: 10 }'));
   assert.deepEqual(
     gradesOfStudents(),
     grades.map(({ account, name }) => ({ account, name: /^A[12]$/.test(name) ? 'A' : name })),
@@ -227,13 +233,15 @@ term exams:
   const nextClass = store.one<{ id: number }>("select max(id) id from class where name = 'I'")!.id;
   assert.notEqual(nextClass, id);
   assert.equal(given(nextClass).graded.length, 1);
-  // As soon as the file names the class, the class follows it. A class that the file leaves out loses what it had there.
-  applyInstitute(changed.replace('classes: [1, 2]\n', 'classes: [I]\n').replace('classes: [1, 2],', 'classes: [I],'));
+  // Now the file names class I and no longer class 2. So class I gets the changed price, and class 2 has only what the
+  // file gives to all classes.
+  applyInstitute(changed.replaceAll('classes: [1, 2]', 'classes: [I]'));
   assert.deepEqual(given(id).prices, [
     { name: 'Annual Fee', amount: 300_000 },
     { name: 'Swimming', amount: 25_000 },
   ]);
-  assert.deepEqual([given(second).prices.length, given(second).exams.length], [1, 1]);
+  assert.deepEqual(given(second).prices, [{ name: 'Annual Fee', amount: 300_000 }]);
+  assert.deepEqual(given(second).exams, [{ name: 'Unit Test', active: 0 }]);
 });
 
 test('folders and polls stay as the office has them when the file gets others', () => {
@@ -376,16 +384,15 @@ test('settings for screens in the file apply at once', async () => {
   const learning = actAs(demoPhones.meera).service(courseService);
   assert.equal((await learning.studiedSubjects()).asks, false);
   const { grades } = await actAs(demoPhones.meera).service(resultService).results();
-  // The letters say whether students see grades, (nothing), grade points, (nothing), the highest marks and remarks. The
-  // last "Y" hides marks.
-  assert.equal(grades[0]!.shownParts, 'YYNYNYY');
+  const partsShownBy = (letters: string) => readShownParts(letters).filter(Boolean);
+  assert.deepEqual(partsShownBy(grades[0]!.shownParts), ['grades', 'remarks']);
   // Without any grades the results show only marks, and leave out the columns that would be empty.
   store.run('update subject set graded = 0');
   applyInstitute(greenfield.replace(/graded subjects:[\s\S]*?(?=\n# Teachers)/, ''));
   const withoutGrades = await actAs(demoPhones.meera).service(resultService).results();
   assert.deepEqual(
-    withoutGrades.grades.map(({ grade, shownParts }) => [grade, shownParts]),
-    [['', 'NYNYNNN']],
+    withoutGrades.grades.map(({ grade, shownParts }) => ({ grade, shown: partsShownBy(shownParts) })),
+    [{ grade: '', shown: ['marks'] }],
   );
 
   // A trip is offered only to the classes that the file names, and only until its last day.
@@ -516,13 +523,25 @@ test('a branch that was added in the app can’t send SMS until the file names i
   // A branch has bought 1000 SMS unless its file says another number.
   assert.deepEqual(applyInstitute(withBranch('Hilltop')), ['Hilltop has 1000 more SMS.']);
   await sendSms();
-  // The office gives the name of a branch in the file to one that it has added in the app. The file still means the first.
-  const branches = actAs(demoPhones.omar).service(branchService);
-  await branches.addBranch({ name: 'Valley' }, unwritten);
-  const withHarbour = withBranch('Hilltop').replace('branches:\n', 'branches:\n  Harbour: { sms bought: 500 }\n');
+});
+
+test('the file means the same branch as before when the office has given its name to another one', async () => {
+  const file = `
+number: 4712
+name: Bay School
+kind: school
+branches:
+  Main: { administrators: { Rita Paul: 8000000051 } }
+`;
+  applyInstitute(file);
+  const branches = actAs('8000000051').service(branchService);
+  const { id: addedInApp } = await branches.addBranch({ name: 'Added in the app' }, unwritten);
+  const withHarbour = `${file}  Harbour: { sms bought: 500 }\n`;
   applyInstitute(withHarbour);
-  store.run("update branch set name = 'Harbour View' where name = 'Harbour'");
-  store.run("update branch set name = 'Harbour' where name = 'Valley'");
+  const { id: harbour } = store.one<{ id: number }>("select id from branch where name = 'Harbour'")!;
+  await branches.renameBranch({ branch: String(harbour), name: 'Old Harbour' });
+  await branches.renameBranch({ branch: String(addedInApp), name: 'Harbour' });
+  // Otherwise the branch that was added in the app would get the 500 SMS.
   assert.deepEqual(applyInstitute(withHarbour), []);
 });
 
