@@ -114,6 +114,8 @@ test('a student pays online once, after a closed window, a failure and a payment
 
   await home.getByRole('button', { name: 'Fee : 2,500' }).click();
   await expect(home.getByRole('row')).toHaveText([/Component Name/, /Fee 3.*2,500\s*Debit/]);
+  // While something is owed, the button is filled with the accent colour, on which letters are white.
+  await expect(home.getByRole('button', { name: 'Pay Now' })).toHaveCSS('color', 'rgb(255, 255, 255)');
   await home.getByRole('button', { name: 'Pay Now' }).click();
   await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText(
     /Amount.*2,500.*Charge.*50.*Total.*2,550.*Meera Das, 7 B/,

@@ -58,7 +58,7 @@ const pages = columnList(
   'active:A/B=isAct',
   /** The id of the branch or institute that the page belongs to. */
   'owner=orgId',
-  /** The institute's type, and whether this is a main page (`toOwnerType`). */
+  /** The institute's type, and whether this is a main page (`ownerTypeText`). */
   'ownerType=orgType',
 );
 /**

@@ -32,7 +32,8 @@ export const tile = ({ name, key = name, title, about, icon: iconName, note, det
   const line = html`${tileIcon}<b>${title} ${smallLine}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions
     ? html`<div class="actions">${actions.map(
-        ({ label, main, run }) => html`<button class=${main ? 'chip now' : 'chip'} @click=${run}>${label}</button>`,
+        ({ label, main, run }) =>
+          html`<button class=${main ? 'chip highlighted' : 'chip'} @click=${run}>${label}</button>`,
       )}</div>`
     : '';
   if (go) return html`<section class="tile"><button @click=${go}>${line}${icon('next')}</button></section>`;
