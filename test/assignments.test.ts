@@ -163,7 +163,9 @@ test('a student who changes tabs without a network can go back to the list that 
   const given = student.getByRole('list', { name: 'Assignments' }).getByRole('listitem');
   await expect(given).not.toHaveCount(0);
   const before = await given.allTextContents();
+  await nina.go('Erp');
   await nina.page.context().setOffline(true);
+  await nina.go('Learn');
   await student.getByRole('tab', { name: 'Submitted' }).click();
   await expect(student.getByText('This list could not be loaded.')).toBeVisible();
   await student.getByRole('tab', { name: 'Pending' }).click();

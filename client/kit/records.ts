@@ -8,7 +8,7 @@
  *   await students.save(one, { ended: true }, server.endStudents({ students: [one.id], reason }))
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { changesSoFar } from '../remote/client.ts';
+import { savesSoFar } from '../remote/client.ts';
 import { ask } from './ask.ts';
 import { drawn, store } from './draw.ts';
 import { icon } from './icons.ts';
@@ -62,18 +62,18 @@ export function createRecords<Row extends { id: string | number }>() {
     if (idsBefore.size && newRow) bringIntoSight(newRow);
   }
 
-  /** The rows that were loaded last under each name, and the value of `changesSoFar` before that. */
-  const lastRows = new Map<string, { rows: readonly Row[]; changes: number }>();
+  /** The rows that were loaded last under each name, and the value of `savesSoFar` before that. */
+  const lastRows = new Map<string, { rows: readonly Row[]; saves: number }>();
   async function readNamed(name: string, read: Read) {
-    const changes = changesSoFar();
+    const saves = savesSoFar();
     const rows = await read();
     if (rows) {
-      lastRows.set(name, { rows, changes });
+      lastRows.set(name, { rows, saves });
       return rows;
     }
     // After a failure the last rows are shown again, unless something was saved since: then they may be wrong.
     const last = lastRows.get(name);
-    return last?.changes === changesSoFar() ? last.rows : undefined;
+    return last?.saves === savesSoFar() ? last.rows : undefined;
   }
 
   return {

@@ -67,12 +67,19 @@ export const saves = (call: Promise<unknown>) => sentCalls.get(call)?.reads === 
 /** Empties the form whose input a call has saved, so that nobody saves it twice. */
 export const emptyForm = (call: Promise<unknown>) => sentCalls.get(call)?.clearInput?.();
 
-/** Grows with every save that has ended, successful or not, and with every new day: older data may be out of date. */
+/** Grows whenever older data may be out of date: with every save that has ended, and every new day, for example. */
 let changes = 0;
 export const changesSoFar = () => changes;
 export const markAllOutdated = () => {
   changes++;
 };
+/** The number of saves that have ended, successful or not. */
+let endedSaves = 0;
+export const savesSoFar = () => endedSaves;
+function noteSave() {
+  endedSaves++;
+  markAllOutdated();
+}
 
 type Args = Record<string, unknown>;
 type AccountValues = Record<string, string | null>;
@@ -109,7 +116,7 @@ export function connect<M, WrittenParam extends unknown[] = [written: Written]>(
     const call = send(method, args, options);
     sentCalls.set(call, { reads: countsAsReading(method), clearInput });
     // Silent calls run in the background and change nothing that is on the screen.
-    if (!countsAsReading(method) && !options?.silent) call.then(markAllOutdated, markAllOutdated);
+    if (!countsAsReading(method) && !options?.silent) call.then(noteSave, noteSave);
     return call;
   };
   const methods = Object.entries(service.methods as Record<string, Method>);
