@@ -142,4 +142,7 @@ test('two teachers rate the same pupil in different areas, and neither save dele
   await first.save();
   await expect(first.nina).toContainText(/3\s*4/);
   await expect(first.message('Updated Successfully')).toBeVisible();
+  // After a save, the sheet also shows what the colleague has given since it was opened.
+  await second.rateAndSave('Behaviour', '2');
+  await expect(second.nina).toContainText(/3\s*4\s*2/);
 });

@@ -149,7 +149,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     if (scores.warnOfColleagues(rows, newest)) return;
     scores.markSent(rows);
     if (!(await ask(sheet.save(subject, rows), { coversPage: true, successText: sheet.successText }))) return;
-    scores.markSaved(rows);
+    scores.markSaved(rows, newest);
     // Scores that were stored for the first time have a record now, which the next save needs.
     if (rows.some(({ record }) => !record)) return load();
     if (otherSubjects.isLoaded(subject)) otherSubjects.fill(subject, scores.savedRows());

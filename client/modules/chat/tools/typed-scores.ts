@@ -50,9 +50,10 @@ const enteredByColleagues = (newest: readonly SavedRow[], typedRows: readonly Ty
     const isKnown = (column: number) => knownToPerson.some(scores => isSameScore(scores, row, column));
     return row.cells.some((_, column) => isTyped(typed, column) && !isKnown(column));
   });
-/** The saved row with what the person has typed over it. */
-function withTyped(saved: StudentRow, typed: TypedRow): StudentRow {
-  const scoresOf = (column: number) => (isTyped(typed, column) ? typed : saved);
+const typedColumns = (row: TypedRow) => [...row.cells.keys()].filter(column => isTyped(row, column));
+/** The saved row with the typed scores in these columns. */
+function withTyped(saved: StudentRow, typed: Scores, columns: readonly number[]): StudentRow {
+  const scoresOf = (column: number) => (columns.includes(column) ? typed : saved);
   return {
     ...saved,
     cells: saved.cells.map((_, column) => scoresOf(column).cells[column] ?? ''),
@@ -84,7 +85,7 @@ export function createTypedScores(
       .map(row => ({
         ...row,
         record: savedRowOf(row)?.record,
-        changedColumns: [...columns.keys()].filter(column => isTyped(toTypedRow(row), column)),
+        changedColumns: typedColumns(toTypedRow(row)),
       }));
   const toTypedRow = ({ id, cells, absent }: ScoreRow): TypedRow => ({
     id,
@@ -97,20 +98,23 @@ export function createTypedScores(
     writeDraft(draftName(), rows.length ? JSON.stringify(rows.map(toTypedRow)) : '');
   }
 
+  /** The rows of all students. Those without saved scores have empty cells. */
+  function rowsOfAll(saved: readonly SavedRow[]): readonly StudentRow[] {
+    const emptyCells = columns.map(() => '');
+    return students.map(({ id, name }) => ({ cells: emptyCells, ...saved.find(row => row.id === id), id, name }));
+  }
   function showSaved(saved: readonly SavedRow[]) {
     unanswered.clear();
-    const emptyCells = columns.map(() => '');
-    savedRows = students.map(({ id, name }) => ({ cells: emptyCells, ...saved.find(row => row.id === id), id, name }));
+    savedRows = rowsOfAll(saved);
     grid.fill(savedRows);
   }
-  /** Fills the sheet with the typed scores, and with the saved ones where none were typed. */
-  function showTyped(typedRows: readonly TypedRow[]) {
-    const rows = savedRows.map(row => {
+  /** The typed scores, and the saved ones where none were typed. */
+  const withTypedRows = (typedRows: readonly TypedRow[]) =>
+    savedRows.map(row => {
       const typed = typedRows.find(({ id }) => id === row.id);
-      return typed ? withTyped(row, typed) : row;
+      return typed ? withTyped(row, typed, typedColumns(typed)) : row;
     });
-    grid.fill(rows);
-  }
+  const showTyped = (typedRows: readonly TypedRow[]) => grid.fill(withTypedRows(typedRows));
   /** Tells the person what colleagues have entered meanwhile, because the next save replaces it. */
   function tellEntered(rows: readonly SavedRow[]) {
     const texts = rows.map(row => {
@@ -157,10 +161,25 @@ export function createTypedScores(
     markSent(rows: readonly StudentRow[]) {
       for (const row of rows) unanswered.set(row.id, row);
     },
-    markSaved(rows: readonly StudentRow[]) {
+    /**
+     * Called after a save, with the rows as they were sent. `newest` are the scores that the server had just before: the
+     * sheet now also shows what colleagues have entered since it was opened.
+     */
+    markSaved(rows: readonly ChangedRow[], newest: readonly SavedRow[]) {
+      const sentRowOf = ({ id }: { id: string }) => rows.find(row => row.id === id);
+      // The person may have gone on typing during the save.
+      const typedSince = (grid.state.rows ?? []).map(row => ({
+        ...toTypedRow(row),
+        seen: sentRowOf(row) ?? savedRowOf(row),
+        sent: undefined,
+      }));
       unanswered.clear();
-      keepDraft([]);
-      savedRows = savedRows.map(saved => ({ ...saved, ...rows.find(({ id }) => id === saved.id) }));
+      savedRows = rowsOfAll(newest).map(row => {
+        const sent = sentRowOf(row);
+        return sent ? withTyped(row, sent, sent.changedColumns) : row;
+      });
+      grid.state.rows = withTypedRows(typedSince);
+      keepDraft(changedRows());
     },
   };
 }
