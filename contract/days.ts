@@ -74,12 +74,18 @@ export function lastTwelveMonths(today: string, thisYear: string | null, lastYea
   return wholeYear(thisYear).slice(0, monthEnd) + wholeYear(lastYear).slice(monthEnd);
 }
 
-/**
- * For students who came from another batch, where their attendance was `earlier`: fills each "X" before `date` with the
- * letter that `earlier` has for that day. Both texts begin on `start`.
- */
-export function withEarlierDays(days: string | null, earlier: string, start: string, date: string) {
-  const end = storedPosition(date, start);
+interface EarlierDays {
+  /** The attendance in the student's batch. */
+  days: string | null;
+  /** The attendance in the batch from which the student came. */
+  earlier: string;
+  /** The day on which both texts begin. */
+  start: string;
+  before: string;
+}
+/** Fills each "X" in `days` with the letter that `earlier` has for that day, but only on days before the day `before`. */
+export function withEarlierDays({ days, earlier, start, before }: EarlierDays) {
+  const end = storedPosition(before, start);
   const filled = (letter: string, position: number) =>
     letter === 'X' && position < end ? earlier[position] || letter : letter;
   return [...(days ?? '').padEnd(yearLength, 'X')].map(filled).join('');

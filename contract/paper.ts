@@ -80,32 +80,23 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
   questions: readonly Q[],
 ): Numbered<Q>[] {
   let number = 0;
-  let lastStem: { stem: Q; number: number } | undefined;
+  /** The stem to which the next question can belong: no question with a number of its own has come since. */
+  let openStem: Q | undefined;
   /** The index of the letter that the next question of a stem gets, by the stem's id. */
   const nextLetters = new Map<string, number>();
   return questions.map(question => {
-    // A question with the parent "0" is its own stem, and is labelled "Q1A". The server never sends one, but pages that
-    // were installed earlier would label it in this way.
-    const isOwnStem = question.parent === '0';
-    if (isStem(question) || isOwnStem) {
-      nextLetters.set(question.id, 0);
-      number++;
+    const letterIndex = nextLetters.get(question.parent);
+    if (!isStem(question) && letterIndex !== undefined) {
+      nextLetters.set(question.parent, letterIndex + 1);
+      return { question, label: `Q${number}${letter(letterIndex)}`, stem: openStem };
     }
-    if (isStem(question)) {
-      lastStem = { stem: question, number };
-      return { question, label: `Q${number}`, stem: undefined };
-    }
-    const stemId = isOwnStem ? question.id : question.parent;
-    const letterIndex = nextLetters.get(stemId);
-    if (letterIndex === undefined) {
-      number++;
-      return { question, label: `Q${number}`, stem: undefined };
-    }
-    nextLetters.set(stemId, letterIndex + 1);
-    // When "Q2" stands between the stem "Q1" and this question, this question is "Q2A" and is not drawn inside the stem.
-    // The server never sends such a paper either: it sends the questions of a stem right below it.
-    const stem = lastStem?.number === number ? lastStem.stem : undefined;
-    return { question, label: `Q${number}${letter(letterIndex)}`, stem };
+    number++;
+    openStem = isStem(question) ? question : undefined;
+    if (isStem(question)) nextLetters.set(question.id, 0);
+    // The server never sends a question with the parent "0". Pages that were installed earlier would label it "Q1A".
+    const isOwnStem = !isStem(question) && question.parent === '0';
+    if (isOwnStem) nextLetters.set(question.id, 1);
+    return { question, label: `Q${number}${isOwnStem ? 'A' : ''}`, stem: undefined };
   });
 }
 

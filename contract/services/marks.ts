@@ -68,19 +68,22 @@ export interface ResultSubject extends MarkedSubject {
   /** The student's marks, or the grade points if the subject is `graded`. */
   mark: string;
   absent: boolean;
-  /** "S" by default. When the last subject has the type "C", all subjects with marks get the grade "A". */
-  type?: string | undefined;
+  /**
+   * The type of the group that sat the exam, repeated in each subject. In a group of the type "C", all subjects with marks
+   * get the grade "A". Our server only has groups of the type "S".
+   */
+  groupType?: string | undefined;
 }
 /** Removes colons and commas from a name, because they separate the values in the texts of `toSubjectTexts`. */
 const withoutSeparators = (name: string) => name.replace(/[:,]/g, ' ');
 /**
  * Writes the subjects of a result as two texts. `subjects` is "72:Maths:N:5:S,8:Art:Y:6:S", with mark, name, `graded`,
- * id and type of each subject. `absent` is "N,N", with a letter for each subject.
+ * id and group type of each subject. `absent` is "N,N", with a letter for each subject.
  */
 export const toSubjectTexts = (subjects: readonly ResultSubject[]) => ({
   subjects: subjects
-    .map(({ mark, name, graded, id, type = 'S' }) =>
-      [mark, withoutSeparators(name), yesOrNoLetter(graded), id, type].join(':'),
+    .map(({ mark, name, graded, id, groupType = 'S' }) =>
+      [mark, withoutSeparators(name), yesOrNoLetter(graded), id, groupType].join(':'),
     )
     .join(','),
   absent: subjects.map(({ absent }) => yesOrNoLetter(absent)).join(','),
@@ -91,24 +94,29 @@ export function readSubjectTexts({ subjects, absent }: Record<'subjects' | 'abse
     .split(',')
     .filter(Boolean)
     .map((text, index): ResultSubject => {
-      const [mark = String(noMark), name = '', graded, id = '', type] = text.split(':');
-      return { id, name, mark, graded: graded === 'Y', absent: flags[index] === 'Y', type };
+      const [mark = String(noMark), name = '', graded, id = '', groupType] = text.split(':');
+      return { id, name, mark, graded: graded === 'Y', absent: flags[index] === 'Y', groupType };
     });
 }
 
 /**
- * The parts of a result that an institute can show or hide. They are sent as a text such as "YYNYYYN": one letter
- * for each part. The letters of the two empty parts have no meaning.
+ * The parts of a result that an institute can show or hide are sent as a text such as "YYNYYYN". This table has a row for
+ * each letter: its part, and what "Y" means for it.
  */
-const resultParts = ['grades', '', 'grade points', '', 'highest', 'remarks'] as const;
-export type ResultPart = (typeof resultParts)[number] | 'marks';
-/** Writes the letters for the parts that are shown. The last letter is for the marks: "Y" when they are hidden. */
+const shownLetters = [
+  { part: 'grades', yes: 'shown' },
+  { part: 'unused', yes: 'hidden' },
+  { part: 'grade points', yes: 'shown' },
+  { part: 'unused', yes: 'hidden' },
+  { part: 'highest', yes: 'shown' },
+  { part: 'remarks', yes: 'shown' },
+  { part: 'marks', yes: 'hidden' },
+] as const;
+export type ResultPart = (typeof shownLetters)[number]['part'];
 export const writeShownParts = (shown: readonly string[]) =>
-  [...resultParts.map(part => !part || shown.includes(part)), !shown.includes('marks')].map(yesOrNoLetter).join('');
-export const readShownParts = (letters: string): ResultPart[] => [
-  ...resultParts.filter((_, index) => letters[index] === 'Y'),
-  ...(letters[resultParts.length] === 'Y' ? [] : (['marks'] as const)),
-];
+  shownLetters.map(({ part, yes }) => yesOrNoLetter(shown.includes(part) === (yes === 'shown'))).join('');
+export const readShownParts = (letters: string): ResultPart[] =>
+  shownLetters.filter(({ yes }, index) => (letters[index] === 'Y') === (yes === 'shown')).map(({ part }) => part);
 
 const results = {
   /** `toSubjectTexts` writes `subjects` and `absent`. */

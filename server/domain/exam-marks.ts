@@ -29,11 +29,12 @@ export interface AnsweredQuestion extends ExamQuestion {
   /** When a late answer reached the server; null for answers in time. */
   arrived: number | null;
 }
-/** A paper with one student's answers and their marks, in the order of the paper. */
+/** A paper with one student's answers and marks, in the order of the paper. Without a sheet it has none of these. */
 export function questionsWithAnswers(
   exam: Pick<Exam, 'id'>,
   sheet: Sheet | undefined,
 ): (ExamQuestion & Partial<AnsweredQuestion>)[] {
+  if (!sheet) return questionsOf(exam);
   const answers = new Map(
     store
       .all<AnsweredQuestion>(
@@ -41,7 +42,7 @@ export function questionsWithAnswers(
            a.remark, a.recheck, a.arrived,
            (select max(time) from exam_version where sheet = a.sheet and question = q.id) time
          from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,
-        sheet?.id,
+        sheet.id,
         exam.id,
       )
       .map(row => [row.id, row]),

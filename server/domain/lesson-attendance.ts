@@ -26,9 +26,10 @@ export const calendarYear = (year: string) => ({ starts: `${year}-01-01`, ends: 
 /** The first and the last day of the twelve months that students see: in January they still see December. */
 export function monthsOfLessons() {
   const [year, month] = today().split('-').map(Number) as [number, number];
-  // `Date.UTC` counts months from 0: these are the month eleven months ago, and the last day of this month.
-  const firstDay = new Date(Date.UTC(year, month - 12, 1));
-  const lastDay = new Date(Date.UTC(year, month, 0));
+  // `Date.UTC` counts months from 0, and takes "day 0" for the last day of the month before.
+  const monthIndex = month - 1;
+  const firstDay = new Date(Date.UTC(year, monthIndex - 11, 1));
+  const lastDay = new Date(Date.UTC(year, monthIndex + 1, 0));
   return { starts: firstDay.toISOString().slice(0, 10), ends: lastDay.toISOString().slice(0, 10) };
 }
 /**
@@ -64,24 +65,27 @@ export function lessonAttendanceOf({ account }: Pick<Caller, 'account'>) {
  */
 export function lessonReader(batch: BatchId, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));
-  // `here` is a student's enrolment in this batch. `e` is the same one, or an earlier one in the same course.
-  const rows = store.all<{ account: number; isHere: number; year: number; days: string }>(
-    `select here.account, case when e.id = here.id then 1 else 0 end isHere, taken.year, taken.days
+  // A student who came from the batch "Evening" has two rows for a year: first the days in this batch, then those in
+  // "Evening".
+  const rows = store.all<{ account: number; isEarlierBatch: number; year: number; days: string }>(
+    `select here.account, hereOrEarlier.ended isEarlierBatch, taken.year, taken.days
      from enrolment here
-       join enrolment e on e.account = here.account and e.class = here.class and (e.id = here.id or e.ended = 1)
-       join batch_attendance taken on taken.enrolment = e.id and taken.subject = :subject
+       join enrolment hereOrEarlier on hereOrEarlier.account = here.account and hereOrEarlier.class = here.class
+         and (hereOrEarlier.id = here.id or hereOrEarlier.ended = 1)
+       join batch_attendance taken on taken.enrolment = hereOrEarlier.id and taken.subject = :subject
          and taken.year in (:thisYear, :lastYear)
-     where here.section = :batch and here.ended = 0 order by isHere desc, e.since desc, e.id desc`,
+     where here.section = :batch and here.ended = 0
+     order by isEarlierBatch, hereOrEarlier.since desc, hereOrEarlier.id desc`,
     { batch, subject, thisYear, lastYear: thisYear - 1 },
   );
   /** The days of students in each of the two years, by account and year. */
   const daysByYear = new Map<string, string>();
   const daysIn = (year: number, account: number) => daysByYear.get(`${account}-${year}`) ?? null;
-  // The days in this batch come first. Earlier enrolments only fill the days on which no attendance was taken here.
-  for (const { account, isHere, year, days } of rows) {
-    const { starts } = calendarYear(String(year));
-    const combined = isHere ? days : withEarlierDays(daysIn(year, account), days, starts, today());
-    daysByYear.set(`${account}-${year}`, combined);
+  for (const { account, isEarlierBatch, year, days } of rows) {
+    const { starts: start } = calendarYear(String(year));
+    const withGapsFilled = () =>
+      withEarlierDays({ days: daysIn(year, account), earlier: days, start, before: today() });
+    daysByYear.set(`${account}-${year}`, isEarlierBatch ? withGapsFilled() : days);
   }
   return (account: number) => {
     const days = lastTwelveMonths(today(), daysIn(thisYear, account), daysIn(thisYear - 1, account));

@@ -191,3 +191,8 @@ export const sitters = ({ id }: Exam, section = '') =>
      order by c.position, c.id, s.name, lower(${fullNameSql}), a.id`,
     { exam: id, section },
   );
+/**
+ * The students of an exam who attend this section or batch. A student of two batches is in the list of each.
+ */
+export const sittersIn = (exam: Exam, section: string) =>
+  sitters(exam, section).filter(student => student.section === section);

@@ -29,6 +29,7 @@ import {
   shuffled,
   sit,
   sitters,
+  sittersIn,
   sittingKey,
 } from '../domain/sittings.ts';
 import { serve } from '../remoting.ts';
@@ -64,9 +65,7 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
   const questions = questionsWithAnswers(exam, sheet);
   const inOrder = exam.shuffle && student ? shuffled(questions, student) : questions;
   return inOrder.map((row): SittingQuestion => {
-    // Without a sheet, `questionsWithAnswers` gives the questions with options 0 marks. To students who did not appear,
-    // this would look like wrong answers.
-    const showsMarks = withResult && !!sheet && !exam.marks_hidden;
+    const showsMarks = withResult && !exam.marks_hidden;
     const isMarked = showsMarks && !isStem(row) && row.score != null;
     return {
       ...paperFields(row),
@@ -164,9 +163,7 @@ serve(sittingService, {
   },
 
   sheets(_, { exam, section }) {
-    // `sitters` returns the students of all sections. Students of several batches are returned with the batch `section`
-    // if they attend it, so that they are in the list of each of their batches.
-    const students = sitters(exam, section).filter(student => section === allSections || student.section === section);
+    const students = section === allSections ? sitters(exam) : sittersIn(exam, section);
     return { students: students.map(student => checkingRow(exam, student)) };
   },
   sheet(_, { exam, student }) {
@@ -182,9 +179,8 @@ serve(sittingService, {
         answer: textOf(row.answer),
         answerFiles: textOf(row.answer_files),
         correct: String(row.correct),
-        // Without a sheet, `questionsWithAnswers` gives the questions with options 0 marks and counts them as checked.
-        score: sheet ? (row.score ?? null) : null,
-        checked: !!sheet && !!row.checked,
+        score: row.score ?? null,
+        checked: !!row.checked,
         recheck: !!row.recheck,
         remark: textOf(row.remark),
         answered: row.time ? wireTime(row.time) : null,
@@ -200,13 +196,12 @@ serve(sittingService, {
     if (!question || marks === undefined || marks > question.marks) return invalid;
     if (!isOver(exam)) return { errorCode: learningCodes.checkedAfter };
     if (!sheet) return notAllowed;
-    const { score = null, remark: storedRemark } = questionsWithAnswers(exam, sheet).find(
-      one => one.id === question.id,
-    )!;
-    const storedMarks = marksText({ score, remark: textOf(storedRemark) });
-    const isKnown = [seenMarks, marksText({ score: marks, remark })].includes(storedMarks);
-    // A colleague has marked the answer since. The teacher has to see that before replacing it.
-    if (seenMarks && !isKnown) return outdated;
+    const stored = questionsWithAnswers(exam, sheet).find(one => one.id === question.id)!;
+    const storedMarks = marksText({ score: stored.score ?? null, remark: textOf(stored.remark) });
+    const newMarks = marksText({ score: marks, remark });
+    // A colleague has marked the answer since the teacher opened it. The teacher has to see that before replacing it.
+    const isFromColleague = storedMarks !== seenMarks && storedMarks !== newMarks;
+    if (seenMarks && isFromColleague) return outdated;
     saveMarks(sheet, question, marks, remark);
     return {};
   },

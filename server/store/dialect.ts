@@ -7,8 +7,6 @@ const postgresWords: Record<string, string> = {
   'without rowid': '',
   integer: 'bigint',
   real: 'double precision',
-  // As in "section is ?". PostgreSQL knows "is null" and "is not null", so these stay.
-  is: 'is not distinct from',
   'today()': "current_setting('orvellium.today')",
   instr: 'strpos',
   json_each: 'json_array_elements_text',
@@ -16,16 +14,18 @@ const postgresWords: Record<string, string> = {
   // SQLite reads tables of a "cross join" in the written order. PostgreSQL allows no "on" behind it.
   'cross join': 'join',
 };
+// In a pattern, the brackets of "today()" need backslashes.
+const anySqliteWord = Object.keys(postgresWords).join('|').replace('()', '\\(\\)');
 /** Finds what has to be translated. Quoted texts and comments match too, so that nothing is replaced within them. */
 const token = new RegExp(
   [
-    /'(?:[^']|'')*'|"[^"]*"|--.*/,
-    /(?<placeholder>\?|[:@][a-z]\w*)/i,
-    /(?<word>\b(?:id integer primary key|autoincrement|without rowid|integer|real|instr|json_each|json_group_array|cross join)\b|\btoday\(\)|\bis(?= (?!null|not )))/,
-    /(?<name>\b[a-z]+[A-Z]\w*)/,
-  ]
-    .map(({ source }) => source)
-    .join('|'),
+    /'(?:[^']|'')*'|"[^"]*"|--.*/.source,
+    /(?<placeholder>\?|[:@][a-z]\w*)/.source,
+    `(?<!\\w)(?<word>${anySqliteWord})(?!\\w)`,
+    // The "is" of "section is ?", but not that of "is null" and "is not null", which PostgreSQL knows too.
+    /(?<equals>\bis(?= (?!null|not )))/.source,
+    /(?<name>\b[a-z]+[A-Z]\w*)/.source,
+  ].join('|'),
   'g',
 );
 
@@ -37,10 +37,11 @@ export function toPostgres(sql: string) {
   const valueNames: string[] = [];
   const text = sql.replace(token, (match, ...details) => {
     // The last argument has the named groups of the pattern.
-    const { placeholder, word, name } = details.at(-1) as Record<'placeholder' | 'word' | 'name', string | undefined>;
+    const { placeholder, word, equals, name } = details.at(-1) as Partial<Record<string, string>>;
     // PostgreSQL turns capitals into small letters unless a name has quotes.
     if (name) return `"${name}"`;
     if (word) return postgresWords[word]!;
+    if (equals) return 'is not distinct from';
     if (!placeholder) return match;
     const valueName = placeholder.slice(1);
     // Each "?" has a value of its own. A name that comes again stands for the same value.
@@ -54,12 +55,12 @@ export function toPostgres(sql: string) {
 
 /**
  * Translates a step of the schema. PostgreSQL keeps the statements of a trigger in a function. In a temporary database
- * the function's name has to begin with `schema`, "pg_temp.". In the replacement, "$$$$" writes the "$$" that
- * PostgreSQL puts around the text of a function.
+ * the function's name has to begin with `schema`, "pg_temp.".
  */
 export const stepToPostgres = (step: string, schema = '') =>
   toPostgres(step).text.replace(
     /create trigger (\w+) ([^;]*?) begin\b(.*?)\bend;/gs,
-    `create function ${schema}$1() returns trigger language plpgsql as $$$$ begin$3return null; end $$$$;
-create trigger $1 $2 execute function ${schema}$1();`,
+    (_, name: string, event: string, statements: string) =>
+      `create function ${schema}${name}() returns trigger language plpgsql as $$ begin${statements}return null; end $$;
+create trigger ${name} ${event} execute function ${schema}${name}();`,
   );

@@ -19,35 +19,36 @@ export const placesToday = `
 drop view if exists belongs;
 drop view if exists running_session;
 
--- The academic session in which a branch works today. Sessions belong to the head branch. They are sorted by these
--- rules, and the first one is taken. A rule only sorts sessions that are equal by the rules above it:
--- 1. A session that is switched on (status P) and runs today.
--- 2. The latest session with students, if all earlier ones have ended. So nobody loses their class when somebody
---    switches the session off, and holidays between two sessions belong to the later one, which new pupils join.
--- 3. A session that is switched on, then one that runs today, then one that has begun, then the latest.
+-- The academic session in which a branch works today: the first one in the order below. Sessions belong to the head
+-- branch.
 create view running_session as
   select b.id branch, chosen.id, chosen.name, chosen.starts, chosen.ends from branch b
   join academic_session chosen on chosen.id = (
-    select id from academic_session a
-    where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
+    select id from (
+      select id, starts, (status = 'P') isOn, (today() between starts and ends) runsToday,
+        exists (select 1 from enrolment where academic_session = a.id) hasStudents,
+        not exists (select 1 from academic_session
+          where branch = a.branch and starts < a.starts and ends >= today()) areEarlierOver
+      from academic_session a
+      where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)) year
     order by
-      -- Rule 1
-      (status = 'P' and today() between starts and ends) desc,
-      -- Rule 2
-      case when exists (select 1 from enrolment where academic_session = a.id) and not exists (
-        select 1 from academic_session where branch = a.branch and starts < a.starts and ends >= today())
-        then starts else '' end desc,
-      -- Rule 3
-      status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
+      (isOn and runsToday) desc,
+      -- In the holidays after the session 2026, this is 2027 if it has pupils already, and otherwise still 2026. It also
+      -- keeps everybody in their class when somebody switches the running session off.
+      case when hasStudents and areEarlierOver then starts end desc nulls last,
+      isOn desc, runsToday desc, (starts <= today()) desc, starts desc limit 1);
 
--- The places of each student today. A coaching student has all batches that he or she is in. A pupil of a school has
--- the class of the newest year in which he or she is enrolled, up to the running session. So those who are not promoted
--- yet still have their old class. The inner query begins with the account, so that it looks up the running session once
--- for a pupil and not once for each year.
+-- The places of each student today.
 create view belongs as
   select e.id, e.account, e.class, e.section, e.academic_session from enrolment e
-  where e.ended = 0 and (e.academic_session is null or e.id = (
-    select newest.id from account a join running_session r on r.branch = a.branch
-      join enrolment newest on newest.account = a.id join academic_session year on year.id = newest.academic_session
-    where a.id = e.account and newest.ended = 0 and year.starts <= r.starts order by year.starts desc limit 1));
+  where e.ended = 0 and (
+    -- Coaching students are in all of their batches.
+    e.academic_session is null
+    -- Pupils of a school are in the class of their newest year up to the running session. This is last year's class as
+    -- long as nobody has promoted them. The query begins with the account, so that it looks up the running session once
+    -- for a pupil and not once for each year.
+    or e.id = (
+      select newest.id from account a join running_session r on r.branch = a.branch
+        join enrolment newest on newest.account = a.id join academic_session year on year.id = newest.academic_session
+      where a.id = e.account and newest.ended = 0 and year.starts <= r.starts order by year.starts desc limit 1));
 `;

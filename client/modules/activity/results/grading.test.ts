@@ -29,8 +29,11 @@ interface Subject extends Partial<ResultSubject> {
 }
 const unmarked = String(noMark);
 const examId = '9';
-/** The results of a student in one exam, which has 80 theory marks and 20 practical marks. */
-function exam(subjects: Subject[], grades = bands): Results {
+/**
+ * The results of a student in one exam, which has 80 theory marks and 20 practical marks. `bestInClass` has the highest
+ * sums of marks and of grade points in the class.
+ */
+function exam(subjects: Subject[], { grades = bands, bestInClass = { marks: 80, points: 20 } } = {}): Results {
   const numbered = subjects.map((subject, index) => ({
     id: String(index + 1),
     graded: false,
@@ -41,8 +44,7 @@ function exam(subjects: Subject[], grades = bands): Results {
     exams: [{ ...toSubjectTexts(numbered), theory: 80, practical: 20, name: 'Term', id: examId }],
     maxima: numbered.map(({ id, maximum = noMark }) => ({ exam: examId, subject: id, maximum })),
     highest: [],
-    // The best student of the class has 80 marks, or 20 grade points.
-    totals: [{ exam: examId, marks: 80, points: 20 }],
+    totals: [{ exam: examId, ...bestInClass }],
     grades,
   };
 }
@@ -78,25 +80,26 @@ test('marks become sums, percentages and grades', () => {
   assert.deepEqual(withAbsence.rows[2], ['Hindi', 'Abs', '', 'Abs', 'Abs']);
   // The absence counts as 0 of 50 marks: the sum is 75.5 of 150.
   assert.equal(withAbsence.textsBelow?.[0], 'Percentage : 50.33');
-  const examMaxima = read(
+});
+
+test('subjects without a maximum of their own are marked out of the marks of the exam', () => {
+  // The exam has 80 theory marks and 20 practical marks.
+  const { rows } = read(
     exam([
       { name: 'English', mark: '45' },
       { name: 'Lab Practical', mark: '18' },
       { name: 'Hindi', mark: unmarked },
     ]),
   );
-  assert.deepEqual(
-    examMaxima.rows.map(([_subject, marks, _highest, _points, grade]) => [marks, grade]),
-    [
-      // English is shown out of the 80 theory marks, but the grade is that of 45 out of 100.
-      ['45/80', 'B'],
-      // "Lab Practical" is marked out of the 20 practical marks.
-      ['18/20', 'A'],
-      ['-', '-'],
-      // In the total, English and Hindi count 100 marks each, which include those of "Lab Practical".
-      ['63/200', 'B'],
-    ],
-  );
+  const marksAndGrades = rows.map(([subject, marks, _highest, _points, grade]) => [subject, marks, grade]);
+  assert.deepEqual(marksAndGrades, [
+    // Shown out of the 80 theory marks, but graded out of all 100 marks.
+    ['English', '45/80', 'B'],
+    ['Lab Practical', '18/20', 'A'],
+    ['Hindi', '-', '-'],
+    // English and Hindi have 100 marks each: 80 for theory and 20 for practical work, so "Lab Practical" adds none.
+    ['Total', '63/200', 'B'],
+  ]);
 });
 
 test('nobody has more marks than the maximum', () => {
@@ -118,12 +121,16 @@ test('a student without any marks has no total, grade or remark either', () => {
   // An absence is not a missing mark: it counts as 0, so there is a total.
   assert.equal(read(exam([{ name: 'English', mark: unmarked, maximum: 50, absent: true }])).rows.at(-1)?.[1], '0/50');
   const grades = read(
-    exam([
-      { name: 'Art', mark: unmarked, graded: true },
-      { name: 'Music', mark: unmarked, graded: true },
-    ]),
+    exam(
+      [
+        { name: 'Art', mark: unmarked, graded: true },
+        { name: 'Music', mark: unmarked, graded: true },
+      ],
+      { bestInClass: { marks: 0, points: 20 } },
+    ),
   );
-  // The "A" is the best total in the class: 20 grade points in two subjects.
+  assert.deepEqual(grades.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);
+  // The best of the class has 20 grade points in the two subjects, which is an "A" in each.
   assert.deepEqual(grades.rows.at(-1), ['Total', '-', 'A', '-']);
   assert.deepEqual([grades.note, grades.textsBelow], ['', []]);
 });
@@ -144,7 +151,7 @@ test('an exam with grades alone has an average grade, and an institute can hide 
         { name: 'Music', mark: '8', graded: true },
         { name: 'Sport', mark: unmarked, graded: true, absent: true },
       ],
-      threeGrades,
+      { grades: threeGrades, bestInClass: { marks: 0, points: 20 } },
     ),
   );
   assert.deepEqual(graded.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);
@@ -153,11 +160,11 @@ test('an exam with grades alone has an average grade, and an institute can hide 
   assert.deepEqual(graded.textsBelow, ['C!']);
   // An institute that hides the marks shows only the grades and the remark.
   const withoutMarks = [band('A', 0, 100, 10, writeShownParts(['grades', 'grade points', 'remarks']))];
-  const bare = read(exam([{ name: 'English', mark: '45', maximum: 50 }], withoutMarks));
+  const bare = read(exam([{ name: 'English', mark: '45', maximum: 50 }], { grades: withoutMarks }));
   assert.deepEqual([bare.columns, bare.note, bare.textsBelow], [['Subject', 'Grade'], '', ['A!']]);
-  // The type "C" gives every subject the grade "A". If the institute has no grades, their columns are left out then.
-  const noGrades: typeof bands = [];
-  const allGetA = read(exam([{ name: 'English', mark: '5', type: 'C', maximum: 50 }], noGrades));
+  // In a group of the type "C", every subject has the grade "A". If the institute has no grades, their columns are left
+  // out then.
+  const allGetA = read(exam([{ name: 'English', mark: '5', groupType: 'C', maximum: 50 }], { grades: [] }));
   assert.deepEqual(allGetA.columns, ['Subject', 'Marks', 'Highest']);
 });
 

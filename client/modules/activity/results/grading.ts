@@ -82,11 +82,8 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
     subjects,
     bands,
     isOwn,
-    /**
-     * Whether all subjects with marks get the grade "A". The type "C" of the last subject says so. Staff read the real
-     * grades even then.
-     */
-    allGetA: isOwn && subjects.at(-1)?.type === 'C',
+    /** Whether all subjects with marks get the grade "A". Staff read the real grades even then. */
+    allGetA: isOwn && subjects.at(-1)?.groupType === 'C',
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
     /**
      * Whether a subject is marked out of the exam's practical marks. If the exam has none, "Lab Practical" is marked
