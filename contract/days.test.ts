@@ -20,22 +20,23 @@ const daysWithAbsences = (absences: string[], start: string) =>
 test('the letter of a date is found in the stored text and in the sheet that is sent', () => {
   // The stored text has a letter for 29 February in every year, and the sheet only in leap years. So after February, the
   // position in the sheet is usually one lower.
-  for (const [date, start, storedPosition, sheetPosition] of [
-    ['2026-04-01', '2026-04-01', 0, 0],
-    ['2026-05-01', '2026-04-10', 21, 21],
-    ['2027-01-01', '2026-04-01', 275, 275],
-    ['2027-02-28', '2026-04-01', 333, 333],
-    ['2027-03-01', '2026-04-01', 335, 334],
-    ['2027-03-31', '2026-04-01', 365, 364],
-    ['2026-03-01', '2026-01-10', 51, 50],
-    ['2028-02-29', '2027-04-01', 334, 334],
-    ['2028-03-01', '2027-04-01', 335, 335],
+  for (const { date, start, stored, inSheet } of [
+    { start: '2026-04-01', date: '2026-04-01', stored: 0, inSheet: 0 },
+    { start: '2026-04-10', date: '2026-05-01', stored: 21, inSheet: 21 },
+    { start: '2026-04-01', date: '2027-01-01', stored: 275, inSheet: 275 },
+    { start: '2026-04-01', date: '2027-02-28', stored: 333, inSheet: 333 },
+    { start: '2026-04-01', date: '2027-03-01', stored: 335, inSheet: 334 },
+    { start: '2026-04-01', date: '2027-03-31', stored: 365, inSheet: 364 },
+    { start: '2026-01-10', date: '2026-03-01', stored: 51, inSheet: 50 },
+    // 2028 is a leap year.
+    { start: '2027-04-01', date: '2028-02-29', stored: 334, inSheet: 334 },
+    { start: '2027-04-01', date: '2028-03-01', stored: 335, inSheet: 335 },
     // The first day of a session's second year.
-    ['2027-04-10', '2026-04-10', 366, 365],
-  ] as const) {
+    { start: '2026-04-10', date: '2027-04-10', stored: 366, inSheet: 365 },
+  ]) {
     const days = withLetter(null, 'A', date, start);
     const sheet = toSheet(days, start);
-    assert.deepEqual([days.indexOf('A'), sheet.indexOf('A')], [storedPosition, sheetPosition], date);
+    assert.deepEqual([days.indexOf('A'), sheet.indexOf('A')], [stored, inSheet], date);
     assert.deepEqual([letterOn(days, date, start), letterOn(sheet, date, start, 'sheet')], ['A', 'A'], date);
     // Written into the sheet itself, the letter gets the same position.
     const emptySheet = toSheet(withLetter(null, 'X', date, start), start);
@@ -82,17 +83,32 @@ test('the months of a session are listed, each with the days on which a colleagu
   assert.equal(monthsBetween('2019-06-15', '2020-05-31').length, 12);
   assert.deepEqual(monthsBetween('2019-12-01', '2020-01-31'), ['2019-12', '2020-01']);
   assert.deepEqual(monthsBetween('2020-06-01', '2020-06-30'), ['2020-06']);
-  // The letters of staff: "p" is a whole day, and "P" a whole day with a late start. In June "f" and "s" are half an
-  // absence each, and "F" and "S" half a late day each.
-  const days = `${'X'.repeat(10)}fFsSPpA${'X'.repeat(5)}A`;
-  const session = { days, starts: '2019-06-15', ends: '2020-06-14' };
-  // 30 June is the "p" at position 15: the "A" behind it belongs to July.
-  assert.deepEqual(monthFigures('2019-06', [session]), { absent: 1, late: 2 });
-  assert.deepEqual(monthFigures('2019-07', [session]), { absent: 2, late: 0 });
-  assert.deepEqual(monthFigures('2019-08', [{ ...session, days: 'X'.repeat(366) }]), { absent: 0, late: 0 });
-  // May is before the session.
-  assert.deepEqual(monthFigures('2019-05', [{ ...session, days: 'A' }]), { absent: 0, late: 0 });
-  // The session before ended on 14 June, with an absence on that day. The last "A" is behind the end and doesn't count.
-  const before = { days: `${'X'.repeat(364)}AA`, starts: '2018-06-15', ends: '2019-06-14' };
-  assert.deepEqual(monthFigures('2019-06', [session, before]), { absent: 2, late: 2 });
+  // What each letter of a colleague's day counts.
+  const session = { starts: '2019-06-01', ends: '2020-05-31' };
+  for (const [letter, absent, late] of [
+    ['p', 0, 0],
+    ['P', 0, 1],
+    ['A', 1, 0],
+    // Half a day. After a late start it counts as half a late day, and not as half an absence.
+    ['f', 0.5, 0],
+    ['s', 0.5, 0],
+    ['F', 0, 0.5],
+    ['S', 0, 0.5],
+  ] as const)
+    assert.deepEqual(monthFigures('2019-06', [{ ...session, days: letter }]), { absent, late }, letter);
+
+  // One session ends in the middle of June, and the next one begins.
+  const withAbsences = (starts: string, ends: string, absences: string[]) => {
+    const days = absences.reduce((letters, date) => withLetter(letters, 'A', date, starts, 'sheet'), '');
+    return { starts, ends, days };
+  };
+  // The first session has a letter for the day after its end, which doesn't count.
+  const first = withAbsences('2018-06-15', '2019-06-14', ['2019-06-14', '2019-06-15']);
+  const second = withAbsences('2019-06-15', '2020-06-14', ['2019-06-15', '2019-06-30', '2019-07-01', '2019-07-08']);
+  const absencesOf = (month: string, sessions = [second]) => monthFigures(month, sessions).absent;
+  assert.equal(absencesOf('2019-05'), 0, 'before the session');
+  assert.equal(absencesOf('2019-06'), 2);
+  assert.equal(absencesOf('2019-07'), 2);
+  assert.equal(absencesOf('2019-08'), 0);
+  assert.equal(absencesOf('2019-06', [second, first]), 3);
 });

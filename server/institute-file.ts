@@ -71,14 +71,13 @@ export type Rules = ValuesOf<typeof rules>;
 export const usualRules = record(rules)(undefined, new ParsedFile(new LineCounter()));
 
 type Folders = Entry<Folders>[];
-/** Reads the names of folders, each with the folders inside it. With `folders(3)` there can be folders on 3 levels. */
-const folders =
-  (levels: number): ReadNode<Folders> =>
-  (node, file) => {
-    if (levels) return namedEntries(folders(levels - 1))(node, file);
-    if (!isMissing(node)) file.refuse(node, 'Folders lie at most in two others.');
-    return [];
-  };
+/** Stands where no more folders may follow. */
+const noFolders: ReadNode<Folders> = (node, file) => {
+  if (!isMissing(node)) file.refuse(node, 'Folders lie at most in two others.');
+  return [];
+};
+/** Reads the names of folders, each with the folders inside it: "2026", in it "Class 7", and in this "Maths". */
+const folders = namedEntries(namedEntries(namedEntries(noFolders)));
 
 const institute = record({
   /** The institute's id. It never changes, because a changed file finds its institute by this number. */
@@ -86,9 +85,9 @@ const institute = record({
   name,
   kind: withLine(value('kind: "school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),
   /**
-   * Whether the institute has worksheets. Without this line it has them. Only the file with the number
-   * `worksheetsOnlyInstitute` needs the line: its students see nothing but worksheets, and somebody may have taken that
-   * number without knowing this.
+   * Whether the institute has worksheets. Without this line it has them. Only an institute with the number
+   * `worksheetsOnlyInstitute` needs the line. Its students see nothing but worksheets, so whoever takes this number has to
+   * confirm with "worksheets: yes" that this is meant.
    */
   worksheets: optional(yesNo, undefined),
   ...rules,
@@ -106,7 +105,7 @@ const institute = record({
       'website editors': namedEntries(phone),
       /** Colleagues who can publish exams. Those who manage all courses always can. */
       'exam publishers': namedEntries(phone),
-      'drive folders': folders(3),
+      'drive folders': folders,
       /** How many SMS the branch has bought since it began. After buying 500 more, the number is raised by 500. */
       'sms bought': optional(wholeNumber, 1000),
       /** Students who have owed this amount for so many days can open only the Activity page, and can't sit exams. */

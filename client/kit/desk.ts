@@ -73,13 +73,16 @@ const steps: Record<string, [number, number]> = {
   ArrowRight: [0, 1],
   Enter: [1, 0],
 };
-/** Whether Left or Right only moves the cursor. It leaves the field at the text's ends, or while all of it is selected. */
+/**
+ * Whether Left or Right moves the cursor within the text. At the end of the text, or while all of it is selected, the key
+ * goes on to the next cell instead.
+ */
 function staysInText({ selectionStart, selectionEnd, value }: HTMLInputElement, right: number) {
   const isAllSelected = selectionStart === 0 && selectionEnd === value.length;
   const isAtEnd = right < 0 ? selectionEnd === 0 : selectionStart === value.length;
   return !isAllSelected && !isAtEnd;
 }
-/** Returns whether the key has moved the focus. */
+/** Moves the focus to the next cell in the direction of the key, if there is one. Returns whether it has moved. */
 function moveInTable(event: KeyboardEvent) {
   const target = event.target as HTMLElement;
   const step = steps[event.key];
@@ -125,7 +128,10 @@ const app = document.getElementById('app')!;
 app.addEventListener('click', stopFarLinks, { capture: true });
 app.addEventListener('click', clickAside, { capture: true });
 window.addEventListener('keydown', event => {
-  if (!event.defaultPrevented && !moveInTable(event)) saveByKey(event);
+  if (event.defaultPrevented) return;
+  // In a sheet of scores, Enter goes down to the next row. Only in the last row it saves.
+  const hasMoved = moveInTable(event);
+  if (!hasMoved) saveByKey(event);
 });
 new ResizeObserver(() => {
   const width = app.clientWidth;

@@ -35,7 +35,11 @@ export function createTicks<Box extends string>(boxes: readonly Box[]) {
   const state = store({ rows: undefined as readonly Row[] | undefined });
   /** The rows as the server has them. */
   let savedRows: readonly Row[] = [];
-  /** The boxes that a save has sent, by the id of their row. They count as changed until the server confirms them. */
+  /**
+   * The boxes that a save has sent, by the id of their row, until the server confirms them. If no answer comes, the server
+   * may have saved them all the same. So a box that the person then sets back still counts as changed, and the next save
+   * sends it again.
+   */
   const unconfirmed = new Map<string, readonly Box[]>();
   let draftName = '';
 
@@ -92,16 +96,16 @@ export function createTicks<Box extends string>(boxes: readonly Box[]) {
     /** The rows with unsaved taps. */
     changedRows,
     isChanged: () => changedRows().length > 0,
-    /**
-     * Has to be called before a save sends the taps. If no answer comes, the server may have saved them all the same.
-     * So a box that the person then sets back still counts as changed, and the next save sends it again.
-     */
+    /** Has to be called before a save sends the taps. */
     markUnconfirmed() {
       for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
     },
     /** Has to be called after a save, with the rows as they were sent. The draft keeps only later taps. */
     markSaved,
-    /** Called when the person leaves without saving: the taps no longer count as changes, and the draft is emptied. */
+    /**
+     * Called when the person leaves without saving, which empties the draft. The rows keep their ticks, because the sheet
+     * closes and is filled anew when it is opened again.
+     */
     dropChanges: () => markSaved(state.rows ?? []),
   };
 }

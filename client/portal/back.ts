@@ -20,16 +20,20 @@ export function connectBackButton(hasScreenBefore: () => boolean, goToScreenBefo
 export function addHistoryEntry() {
   if (canGoBack() && history.state !== historyMark) history.pushState(historyMark, '');
 }
+/**
+ * Once a second screen was open, the browser's history has three entries: the page before, the portal, and the added one.
+ * People are at the added one. The back button leads from there to the entry of the portal, which shows the same page.
+ */
 window.addEventListener('popstate', () => {
-  if (!canGoBack()) {
-    // On the first screen, the press has only removed the entry that was added for a later screen. A second step back
-    // leaves the portal. After a press on the forward button, the entry is there again and people stay.
-    const isEntryRemoved = history.state !== historyMark;
-    if (isEntryRemoved) history.back();
+  if (canGoBack()) {
+    // A new entry is added before `goBack`, because a form may ask whether to leave it, and people may then press the
+    // button again.
+    addHistoryEntry();
+    void goBack();
     return;
   }
-  // The press has removed the entry from the history. A new one is added before `goBack`, because a form may ask
-  // whether to leave it, and people may then press the button again.
-  addHistoryEntry();
-  void goBack();
+  // On the first screen people want to leave, so the page goes on to the page before. But when they are at the added entry
+  // now, they have pressed the forward button, and stay.
+  const isAtAddedEntry = history.state === historyMark;
+  if (!isAtAddedEntry) history.back();
 });

@@ -47,8 +47,8 @@ type OtherCall<Params extends string, Answer> =
     ? (args?: CallArgs<Params>, options?: CallOptions) => Promise<Reply<Answer>>
     : (args: CallArgs<Params>, options?: CallOptions) => Promise<Reply<Answer>>;
 /**
- * A function for each method of a service. Methods that add a record have the further parameter `written`. It is
- * obligatory in the app, and optional in tests, which have no forms.
+ * A function for each method of a service: `notices(args, options?)`, or `addNotice(args, written)` for a method that
+ * adds a record. `WrittenParam` is there only for tests: they have no forms, so they can leave `written` out.
  */
 export type Client<Methods, WrittenParam extends unknown[] = [written: Written]> = {
   readonly [Name in keyof Methods]: Methods[Name] extends Method<infer Params, infer Answer, infer Effect>
@@ -112,6 +112,7 @@ export function connect<M, WrittenParam extends unknown[] = [written: Written]>(
   }
   /** The function with which screens call the method. */
   const callerOf = (method: Method) => (args?: Args, options?: CallOptions) => {
+    // The form notes what it sends now. The function that it returns is called after the save, and removes only this.
     const clearInput = options?.rememberSent?.();
     const call = send(method, args, options);
     sentCalls.set(call, { reads: countsAsReading(method), clearInput });

@@ -9,7 +9,7 @@ import type { CallOptions, Remote } from './remote.ts';
 export function inOneRequest<T>({ callAll }: Remote, startCalls: (remote: Remote) => T, options?: CallOptions) {
   let sharedPath = '';
   const calls: WireCall[] = [];
-  // The request is sent after `startCalls` has returned, when all its calls are in the list.
+  // The list is filled below, by `startCalls`. The request waits for this: what stands in `then` runs only afterwards.
   const replies = Promise.resolve().then(() => callAll(sharedPath, calls, options));
   return startCalls({
     callAll,

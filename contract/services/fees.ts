@@ -50,9 +50,11 @@ const openFees = columnList(
   'amount=amount',
   /** What remains of the amount after both waivers. */
   'due=camt',
-  /** The part that a rule has waived. */
+  /**
+   * The parts that a rule and that somebody has waived. From this server both are "0", because it books a reduction as a
+   * credit with a line of its own.
+   */
   'waivedByRule=wamt',
-  /** The part that somebody has waived. */
   'waivedByHand=mwav',
   'day=fromDate',
   `type:${chargeType}=ttype`,

@@ -13,7 +13,7 @@ export const joinSessionAndSection = (session: string | undefined, section: stri
 /** Reads the id of the chosen session, "12", from the text "12@@34". */
 export const sessionFromText = (text: string) => text.split('@@')[0];
 
-/** The parameters of both `home` methods. The text for `session` comes from `toSessionText`. */
+/** The parameters of both `home` methods. The text for `session` comes from `joinSessionAndSection`. */
 const homeParams = '$bid $hbid day $otype $eovid $role session';
 /** Whether a student may open the other modules. With too many unpaid dues only Activity stays open. Null for staff. */
 const mayEnter = valued('yes?', 'sa');

@@ -119,21 +119,30 @@ export type Colleague = RowOf<typeof peopleService, 'staff', 'staff'>;
 export type PersonDocument = RowOf<typeof peopleService, 'details', 'documents'>;
 export type StudentRow = RowOf<typeof peopleService, 'students', 'students'>;
 
+const placeColumns = columnList(
+  'className',
+  'name',
+  'id',
+  'students#',
+  'classId',
+  /** Set when the place has students and none of them is `waiting`. */
+  'promoted:yes?',
+  /** The students who were not promoted to a later session yet. With `counts: 'everybody'` it is all students. */
+  'waiting#',
+  /** Set for a place of an earlier session. */
+  'earlier:yes?',
+);
 /** For schools alone: in a coaching institute the same method name reads batches. */
 export const placeService = service(
   'dwrCoachingOVService',
   {
-    /**
-     * The classes and sections of a session. Of their `students`, `waiting` counts those who were not promoted to a
-     * later session yet, or all when the caller sends `counts: 'everybody'`. `promoted` is set when nobody waits any
-     * more. Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
-     */
+    /** The classes and sections of a session, and those of earlier sessions in which students still wait. */
     places: reads(
       'getStuLstBtch',
       ['students', 'addStudent', 'addSms', 'addFee', 'promotion'],
       'counts:waiting-1|everybody-2 $bid $otype $session',
       {
-        places: 'schRes: className name id students# classId promoted:yes? waiting# earlier:yes?',
+        places: `schRes: ${placeColumns}`,
       },
     ),
   },
@@ -169,7 +178,7 @@ export const profileService = service('dwrChatService', {
     siblings: `relList: ${personColumns}`,
     /** Attendance, a letter for each day from `attendanceStarts` on. */
     attendance: as<string>('att'),
-    /** The first day of the session in which the student still is: before a promotion, that is the last one. */
+    /** The first day of the student's session. Until somebody promotes the student, this is the previous session. */
     attendanceStarts: as<string | null>('attStart'),
     /** Set when the student was promoted to a later session, and so pays the fees there. */
     promoted: valued('1/0?', 'nxtSec'),

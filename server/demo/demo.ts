@@ -57,7 +57,7 @@ const isFilled = () => Boolean(store.one('select 1 from organisation'));
 /** Fills an empty database with the demo. Any other database stays as it is. */
 export async function fillDemo() {
   if (isFilled()) return;
-  const pin = await hashCode('demo', '1234');
+  const pin = await hashCode('1234', { queue: 'demo' });
   store.transaction(() => {
     // Another server may have filled the same database in the meantime.
     if (isFilled()) return;

@@ -173,7 +173,7 @@ export function fillExams({ main }: DemoBranches) {
   addAnswers(checked, meera, ['1', '0', '-2 + 7 - 4 = 1'], { marks: 3, remark: 'Clear and right.' });
   addAnswers(checked, nina, ['1', '1', 'On floor 5'], { marks: 1.5, remark: 'And then 4 down again?' });
   allowRechecks(checked, true);
-  // The results were published at 4 pm, four school days ago, which is one or two days after the exam.
+  // The exam was six days ago. Four school days ago is four days ago, or five if there was a Sunday since.
   doInThePast(4, '16:00', () => publishResults(checked, true));
   // This exam stays a draft.
   addDraft({

@@ -35,8 +35,6 @@ const devicePassword = { digits: 4, lifetime: 5 * minute, tries: 5 };
 const sharedPassword = { digits: 12, lifetime: 30 * minute };
 /** A shared password that is valid for less than this gives nobody time to type it, so a new one is sent. */
 const shortestRemainingTime = 5 * minute;
-/** A shared password has no device until somebody uses it. Until then, its column `device` begins with this text. */
-const sharedPrefix = 'all ';
 
 /** "m*******as@example.org", "9*******03" */
 export const masked = (text: string) =>
@@ -110,7 +108,7 @@ export async function sendOtpBy(destination: Destination, number: string, asker:
   });
   if (shared) return sendSharedPassword(shared, number, destination, more);
   const code = randomDigits(devicePassword.digits);
-  const hash = await hashCode(number, code);
+  const hash = await hashCode(code, { queue: number });
   if (await sendCode(destination, code, devicePassword.lifetime, more)) {
     saveOtp(number, fingerprint(asker.device), hash, now());
     return { outcome: 'sent', digits: devicePassword.digits };
@@ -125,6 +123,11 @@ interface SharedPassword {
   /** Only a new password has its digits here. Of an earlier one the server knows the hash alone. */
   newCode?: string;
 }
+/**
+ * The column `device` says on which device a password works, by a hash. A shared password works on all devices until it is
+ * used on one: until then the column has this word and another hash, as in "all 3q2-7w".
+ */
+const sharedPrefix = 'all ';
 /** The shared password that was sent in the same message before, if it is still valid, or else a new one. */
 function findOrAddSharedPassword(number: string, { address }: Destination, more: string): SharedPassword {
   // Somebody who has got a password by SMS may still need the mail with the user ids. So there is a shared password for
@@ -219,7 +222,7 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   } else {
     const { hash, failure } = inTurn(number, () => tryDevicePassword(number, asker, source));
     if (failure) return failure;
-    if (!(await matchesCode(number, code, hash))) return 'wrong';
+    if (!(await matchesCode(code, hash, { queue: number }))) return 'wrong';
   }
   // Whoever has the phone can try the PIN again, and what this device or address tried before no longer counts.
   store.run('update phone set pin_failures = 0 where number = ?', number);
@@ -246,9 +249,8 @@ export async function checkPassword(number: string, password: string, hash: stri
   const source = sourceOf(number, asker);
   if (triesLeft(number, asker) <= 0) return 'blocked';
   noteAttempt('password', number, source);
-  // The check waits in the queue of its `source`. If each number had a queue, a stranger who tries many numbers could
-  // keep the server busy for everybody.
-  if (!(await matchesCode(source, password, hash))) return 'wrong';
+  // If each number had a queue, a stranger who tries many numbers could keep the server busy for everybody.
+  if (!(await matchesCode(password, hash, { queue: source }))) return 'wrong';
   store.run("delete from attempt where what = 'password' and phone = ? and source = ?", number, source);
   return 'right';
 }

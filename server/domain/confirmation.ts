@@ -33,7 +33,7 @@ export async function sendConfirmation(
   // Strangers can sign in to the trial branch. They must not be able to send messages to any number.
   if (isTrialBranch(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
-  const hash = await hashCode(caller.phone, code);
+  const hash = await hashCode(code, { queue: caller.phone });
   const outcome = store.transaction(() => saveCode(caller, action, hash, to), caller.organisation);
   if (outcome !== 'new') return outcome;
   if (await sendAtOnce(to, 'sms', `${code} is the password to ${action}. It is valid for 10 minutes.`)) {
@@ -80,7 +80,7 @@ export async function tryConfirmation({ account, phone }: Caller, action: string
     mostTries,
     now() - codeLife,
   );
-  return sent && (await matchesCode(phone, code.trim(), sent.hash)) ? sent.hash : undefined;
+  return sent && (await matchesCode(code.trim(), sent.hash, { queue: phone })) ? sent.hash : undefined;
 }
 /** Deletes a code, which works only once. Returns false when another call has used it already. */
 export const useConfirmation = ({ account }: Caller, action: string, hash: string) =>

@@ -74,13 +74,13 @@ export const contactsOfAccounts = (accounts: readonly number[]) =>
     JSON.stringify(accounts),
   );
 
-/**
- * False for coaching students who have left all their batches, or whose batches are past the last day on which students
- * may sign in (`until`). Enrolments in batches are those without an academic session.
- */
-const isTaughtSql = `(not exists (select 1 from enrolment e where e.account = account.id and e.academic_session is null)
-  or exists (select 1 from enrolment e left join batch b on b.section = e.section
-    where e.account = account.id and e.ended = 0 and coalesce(b.until, '${noLastDay}') >= today()))`;
+/** Whether somebody is or was in a batch. These enrolments have no academic session. */
+const hasHadBatchSql = 'exists (select 1 from enrolment e where e.account = account.id and e.academic_session is null)';
+/** Whether somebody is in a batch whose students may still sign in: `until` is the last day on which they may. */
+const hasBatchSql = `exists (select 1 from enrolment e left join batch b on b.section = e.section
+    where e.account = account.id and e.ended = 0 and coalesce(b.until, '${noLastDay}') >= today())`;
+/** True for staff and for students of schools, who never have a batch, and for coaching students who still have one. */
+const isStillHereSql = `(not ${hasHadBatchSql} or ${hasBatchSql})`;
 const roleSql = {
   everybody: `role <> '${roles.hidden}'`,
   staff: isStaffSql('account'),
@@ -93,7 +93,7 @@ export function contactsOf(audience: Extract<Audience, { who: unknown }>): Conta
       ? ['branch = ?', audience.branch]
       : ['branch in (select id from branch where organisation = ?)', audience.organisation];
   const accounts = store.all<{ id: number }>(
-    `select id from account where active = 1 and ${branchSql} and ${roleSql[audience.who]} and ${isTaughtSql}`,
+    `select id from account where active = 1 and ${branchSql} and ${roleSql[audience.who]} and ${isStillHereSql}`,
     value,
   );
   return contactsOfAccounts(accounts.map(({ id }) => id));

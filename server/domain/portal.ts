@@ -54,7 +54,7 @@ export async function tryPassword(
   password: string,
   asker: Asker,
 ): Promise<Outcome> {
-  hashOfNobody ??= hashCode('nobody', randomKey());
+  hashOfNobody ??= hashCode(randomKey(), { queue: 'nobody' });
   const fallbackHash = await hashOfNobody;
   const stored = store.one<{ hash: string }>(
     'select hash from portal_password where person = (select person from account where id = ?)',
@@ -73,7 +73,7 @@ export const isPassword = (text: string) => text.length >= 8 && text.length <= 1
  * stranger with the old number may have chosen this password.
  */
 export async function setPassword(account: number, phone: string, password: string, keptSessionHash: string) {
-  const hash = await hashCode(phone, password);
+  const hash = await hashCode(password, { queue: phone });
   return store.transaction(() => {
     const saved = store.run(
       `insert into portal_password(person, hash)

@@ -7,8 +7,9 @@ import { hold, mayHold } from './budget.ts';
 import { topicsOfStudents } from './places.ts';
 import { type Session, sessionsEndedWord } from './signin.ts';
 
-/** The prefixes that the pages of a deployment can put before their topics. */
-const prefixes = ['', 'ts'];
+/** Pages put this before their topics, except in production (`client/config/properties.ts`). No topic begins with it. */
+const pagePrefix = 'ts';
+const withoutPrefix = (topic: string) => (topic.startsWith(pagePrefix) ? topic.slice(pagePrefix.length) : topic);
 const keepAliveMs = 25_000;
 /** The number of topics in one message between servers, whose length is limited. */
 const mostTopics = 300;
@@ -29,9 +30,9 @@ function closeOldestStream(phone: string) {
 /** Opens a stream for a device. The device gets only the topics of its own accounts. */
 export function openStream(session: Session, requestedTopics: readonly string[], reply: FastifyReply) {
   const accounts = accountsOf(session.phone);
-  const allowed = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
+  const allowed = new Set(['', pagePrefix].flatMap(prefix => topicsOfAll(accounts, prefix)));
   // Servers of one deployment share their topics whatever prefix its pages use.
-  const topics = requestedTopics.filter(topic => allowed.has(topic)).map(topic => topic.replace(/^ts/, ''));
+  const topics = requestedTopics.filter(topic => allowed.has(topic)).map(withoutPrefix);
   // The oldest stream is most likely that of a phone that has lost its network since.
   if (!mayHold('streams', session.phone)) closeOldestStream(session.phone);
   const release = hold('streams', session.phone);

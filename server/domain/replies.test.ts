@@ -186,6 +186,7 @@ test('a repeated call adds its record again only if a colleague has taken the fi
     const countBefore = count(rows);
     /** Calls `add` with the same key each time, and returns how many records there are more than at the beginning. */
     const addAndCount = async () => {
+      // The server adds the method's name to this key, so it is another key in each case.
       asha.sender.requestKey = 'lost';
       await add(asha);
       return count(rows) - countBefore;

@@ -49,20 +49,23 @@ export const randomKey = () => randomBytes(24).toString('base64url');
 /** A fast hash for long random keys. Codes and passwords that people type need `hashCode`. */
 export const fingerprint = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
-/**
- * A slow, salted hash for codes and passwords that people type. `who` says whose they are, usually by the mobile
- * number. The hashes for one `who` are made one after the other, so that nobody can keep the server busy with them.
- */
-export async function hashCode(who: string, code: string) {
-  const salt = randomBytes(12).toString('base64url');
-  return `${salt}.${await slowHash(who, code, salt)}`;
+interface Queued {
+  queue: string;
 }
-export async function matchesCode(who: string, code: string, hash: string) {
+/**
+ * A slow, salted hash for codes and passwords that people type. The hashes of one `queue` are made one after the other, so
+ * that nobody can keep the server busy with them. Mostly each mobile number has a queue of its own.
+ */
+export async function hashCode(code: string, { queue }: Queued) {
+  const salt = randomBytes(12).toString('base64url');
+  return `${salt}.${await slowHash(code, salt, queue)}`;
+}
+export async function matchesCode(code: string, hash: string, { queue }: Queued) {
   const [salt = '', expected = ''] = hash.split('.');
-  return areEqual(await slowHash(who, code, salt), expected);
+  return areEqual(await slowHash(code, salt, queue), expected);
 }
 const derive = promisify(scrypt) as (secret: string, salt: string, length: number) => Promise<Buffer>;
-async function slowHash(who: string, code: string, salt: string) {
-  const hash = await hashInTurn(who, () => derive(code, salt, 24));
+async function slowHash(code: string, salt: string, queue: string) {
+  const hash = await hashInTurn(queue, () => derive(code, salt, 24));
   return hash.toString('base64url');
 }

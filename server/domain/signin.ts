@@ -46,7 +46,7 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
     pinTries,
   );
   if (!tried) return 'blocked';
-  if (!(await matchesCode(number, pin, phone.pin))) return tried.times === pinTries ? 'spent' : 'wrong';
+  if (!(await matchesCode(pin, phone.pin, { queue: number }))) return tried.times === pinTries ? 'spent' : 'wrong';
   store.change('phone', { number }, { pin_failures: 0 });
   return 'right';
 }
@@ -72,7 +72,7 @@ export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
 /** Sets a new PIN and signs the number out on all other devices, because people do this when they have lost a phone. */
 export async function setPin({ phone, hash }: Session, pin: string) {
   if (isTrialNumber(phone)) return;
-  const pinHash = await hashCode(phone, pin);
+  const pinHash = await hashCode(pin, { queue: phone });
   store.transaction(() => {
     store.change('phone', { number: phone }, { pin: pinHash, pin_failures: 0 });
     endOtherSessions(phone, hash);

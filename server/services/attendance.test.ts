@@ -195,25 +195,17 @@ test('the sheet shows who is on leave, and nobody can apply twice for the same d
   await leave.addLeave({ from, to, reason: 'Fever' });
   await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(activityCodes.leaveTaken));
   await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(commonCodes.notValid));
-  // Students can't withdraw leave, so leave with a wrong year is refused. Outside the running session, leave can begin
-  // between half a year ago and ten months from now.
-  const aYearLater = `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`;
-  for (const { message, ...days } of [
-    {
-      from: to,
-      to: aYearLater,
-      message: 'Please check the year of the last day: leave can last half a year at most',
-    },
-    {
-      from: '2025-06-20',
-      to: '2025-06-20',
-      message: 'Please check the year: leave can begin from 14-Dec-2025 to 11-Apr-2027',
-    },
-  ])
-    await assert.rejects(leave.addLeave({ ...days, reason: 'Wedding' }), {
-      ...refused(commonCodes.withReason),
-      message,
-    });
+  // Students can't withdraw leave, so leave with a wrong year is refused.
+  const aYearLater = '2027-06-17';
+  await assert.rejects(leave.addLeave({ from: to, to: aYearLater, reason: 'Wedding' }), {
+    ...refused(commonCodes.withReason),
+    message: 'Please check the year of the last day: leave can last half a year at most',
+  });
+  // It is 15 June 2026: in this message, the first day is half a year ago, and the second is ten months from now.
+  await assert.rejects(leave.addLeave({ from: '2025-06-20', to: '2025-06-20', reason: 'Wedding' }), {
+    ...refused(commonCodes.withReason),
+    message: 'Please check the year: leave can begin from 14-Dec-2025 to 11-Apr-2027',
+  });
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
   // A coaching institute has no sessions, but refuses a wrong year as well.
   const coached = actAs(demoPhones.lena, ({ type }) => type === orgTypes.coaching).service(leaveService);
@@ -226,8 +218,10 @@ test('the sheet shows who is on leave, and nobody can apply twice for the same d
 test('leave can begin in one session and end in the next, but a wrong year is refused', async () => {
   const leave = meera().service(leaveService);
   const apply = (from: string, to: string) => leave.addLeave({ from, to, reason: 'Wedding' });
-  for (const day of ['2026-06-15', '2027-03-20', '2027-04-02']) {
-    setNoon(day);
+  // The session ends on 31 March 2027. Meera applies nine months before her leave, ten days before it, or during it, when
+  // the next session has begun.
+  for (const dayOfApplying of ['2026-06-15', '2027-03-20', '2027-04-02']) {
+    setNoon(dayOfApplying);
     store.run('delete from leave');
     await apply('2027-03-30', '2027-04-03');
     await assert.rejects(apply('2027-04-04', '2028-04-05'), refused(commonCodes.withReason), 'ends a year too late');
@@ -258,13 +252,13 @@ const checkInRules = { latitude: '10', longitude: '20', range: 100, starts: '08:
 
 test('the times of coming and leaving decide whether a colleague was late or there for half a day', async () => {
   await asha().service(checkInService).saveCheckInRules(checkInRules);
-  // "Q" and "F" stand for coming on time and late. After leaving, "p" is a whole day, "P" a whole day with a late
-  // start, "f" the first half, and "F" the first half with a late start.
-  for (const [day, came, left, letterAfterComing, letterAfterLeaving] of [
-    ['2026-06-16', '08:15', '14:00', 'Q', 'p'],
-    ['2026-06-17', '08:16', '14:00', 'F', 'P'],
-    ['2026-06-18', '08:00', '13:59', 'Q', 'f'],
-    ['2026-06-19', '09:00', '12:00', 'F', 'F'],
+  const lettersAfterComing = { 'on time': 'Q', late: 'F' };
+  const lettersAfterLeaving = { 'whole day': 'p', 'whole day, late': 'P', 'first half': 'f', 'first half, late': 'F' };
+  for (const [day, came, left, afterComing, afterLeaving] of [
+    ['2026-06-16', '08:15', '14:00', 'on time', 'whole day'],
+    ['2026-06-17', '08:16', '14:00', 'late', 'whole day, late'],
+    ['2026-06-18', '08:00', '13:59', 'on time', 'first half'],
+    ['2026-06-19', '09:00', '12:00', 'late', 'first half, late'],
   ] as const) {
     const letter = async () => {
       const { records, sessions } = await isha().service(attendanceService).ownAttendance();
@@ -272,10 +266,10 @@ test('the times of coming and leaving decide whether a colleague was late or the
     };
     setTime(came, day);
     await checkInOrOut('in');
-    assert.equal(await letter(), letterAfterComing, `in at ${came}`);
+    assert.equal(await letter(), lettersAfterComing[afterComing], `in at ${came}`);
     setTime(left, day);
     await checkInOrOut('out');
-    assert.equal(await letter(), letterAfterLeaving, `${came} to ${left}`);
+    assert.equal(await letter(), lettersAfterLeaving[afterLeaving], `${came} to ${left}`);
   }
 });
 
@@ -400,7 +394,8 @@ test('a coaching institute takes attendance for each subject, with new days ever
     assert.equal((await daysOf())![59], 'X');
     assert.equal(await daysOf(chemistry), null);
   }
-  // Lena's home shows the missed lessons of twelve months: in January also those of December.
+  // Lena's home shows the missed lessons of twelve months, of which the last is the present one. So in January 2027 it
+  // begins with February 2026, and still shows December.
   for (const [day, lastMissed, starts, ends] of [
     ['2027-01-01', '12-31', '2026-02-01', '2027-01-31'],
     ['2027-03-02', '03-01', '2026-04-01', '2027-03-31'],
@@ -431,8 +426,8 @@ test('each batch of a course has its own attendance, and takes over the days of 
   const lena = actAs(demoPhones.lena);
   const { student, morning, enrolments } = await joinSecondBatch();
   /**
-   * Opens the physics sheet of a batch. `letters` are Lena's letters of 15, 16 and 17 June, with "X" for a day without
-   * attendance, or "---" while the sheet has no attendance of hers. `take` saves her letter of today.
+   * Opens the physics sheet of a batch. `lenasDays` are the days in June with attendance of hers, as `{ 15: 'A' }`, or
+   * "none" when the sheet has no attendance of hers at all. `take` saves her letter of today.
    */
   const openPhysicsSheet = async (groupName: string) => {
     const group = await groupKeyOf(raviAtSummit(), groupName);
@@ -448,8 +443,9 @@ test('each batch of a course has its own attendance, and takes over the days of 
       type: orgTypes.coaching,
     });
     const days = people.find(({ id }) => id === student)?.days;
+    const lettersOfJune = [15, 16, 17].map(day => [day, letterOn(days, `2026-06-${day}`, '2026-01-01')] as const);
     return {
-      letters: ['15', '16', '17'].map(day => letterOn(days, `2026-06-${day}`, '2026-01-01') || '-').join(''),
+      lenasDays: days ? Object.fromEntries(lettersOfJune.filter(([, letter]) => letter !== 'X')) : 'none',
       take: (letter: string) =>
         subjectAttendance.saveSubjectSheet({
           ...ignoredClassFields,
@@ -467,16 +463,16 @@ test('each batch of a course has its own attendance, and takes over the days of 
   const morningGroup = 'Physics, morning batch';
   const lateGroup = 'Science 11 Late';
   const take = async (groupName: string, letter: string) => (await openPhysicsSheet(groupName)).take(letter);
-  const letters = async () => [
-    (await openPhysicsSheet(morningGroup)).letters,
-    (await openPhysicsSheet(lateGroup)).letters,
-  ];
+  const lenasDays = async () => ({
+    morning: (await openPhysicsSheet(morningGroup)).lenasDays,
+    late: (await openPhysicsSheet(lateGroup)).lenasDays,
+  });
 
   setNoon('2026-06-15');
   await take(morningGroup, 'A');
-  assert.deepEqual(await letters(), ['AXX', '---']);
+  assert.deepEqual(await lenasDays(), { morning: { 15: 'A' }, late: 'none' });
   await take(lateGroup, 'L');
-  assert.deepEqual(await letters(), ['AXX', 'LXX']);
+  assert.deepEqual(await lenasDays(), { morning: { 15: 'A' }, late: { 15: 'L' } });
   assert.deepEqual((await attendanceNews(lena)).sort(), [
     'Lena Voss was absent in Physics (Science 11 - Morning) on 15-Jun-2026.',
     'Lena Voss was late in Physics (Science 11 - Late) on 15-Jun-2026.',
@@ -489,7 +485,9 @@ test('each batch of a course has its own attendance, and takes over the days of 
   const { id } = enrolments.find(({ batchId }) => batchId === morning)!;
   const office = actAs(demoPhones.omar).service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
-  assert.deepEqual(await letters(), ['---', 'LAX'], 'the letter of today is not taken over');
+  // The sheet of the late batch takes over the absence of 16 June, but not that of today.
+  assert.deepEqual(await lenasDays(), { morning: 'none', late: { 15: 'L', 16: 'A' } });
+  // Her own home shows each absence only with the batch in which she missed the lesson.
   const { summary } = await lena.service(feedService).dashboard({ part: 'all' });
   assert.deepEqual(
     lessonsFromText(summary.attendance, summary.starts!).map(({ subject, days }) => [

@@ -4,7 +4,8 @@
  *
  * - `headSubjects` and `takeSubjects` are about learning subjects, `unlinkedSubjects` about those of a timetable.
  * - The "contents" of a learning subject are its chapters, topics and material.
- * - "Take" copies what the branch has chosen, and "sync" updates its copies or their authors.
+ * - "Take" copies what the branch has chosen: `takeSubjects` copies learning subjects with their classes and authors, and
+ *   `takeContents` their contents too. "Sync" updates the copies or their authors.
  */
 import { importService } from '../../contract/services/imports.ts';
 import { writtenSubjects } from '../domain/courses.ts';

@@ -182,7 +182,7 @@ test('a phone that was offline at the end can send choices made in time, until i
   await assert.rejects(
     choose(3, end - 1000),
     refused(learningCodes.examOver),
-    'the phone has had a network again for 20 minutes',
+    'a phone has 15 minutes to send its choices once it is online again, and this one was so 20 minutes ago',
   );
   // The clock goes back to one minute after the phone was online again. Lena opens the test and sees the answers.
   setClock(end + 121 * minute);
@@ -436,7 +436,8 @@ test('a student of two batches takes a test that both have only once, and both s
       })
     ).key;
   const morningTest = await scheduleFor(morning);
-  // Before the second batch gets the test, one of its questions is deleted and the other one corrected.
+  // Before the second batch gets the test, its first question is deleted and the second one corrected. So the batches have
+  // different copies, and what Lena chooses in the morning's second question has to count in both.
   const [firstQuestion, secondQuestion] = (await staff.tests().questions({ test: master })).questions;
   await staff.tests().deleteQuestion({ question: firstQuestion!.key });
   await staff
@@ -455,7 +456,7 @@ test('a student of two batches takes a test that both have only once, and both s
     const { takers, answerKey } = await viewer.tests().takers({ ...resultParams, test });
     return ranked(takers, answerKey).find(({ taker }) => String(taker.account) === student)?.marks;
   };
-  // Of her two choices only that in the second question is right.
+  // Her choice in the first question is wrong, and that in the second one right.
   assert.deepEqual([await marks(staff, morningTest), await marks(staff, lateTest)], [1, 1]);
 
   // A student who leaves the batch in which she took the test still has it, and is ranked in her other batch.

@@ -1,4 +1,9 @@
-/** The first page of a website: pictures and headings, then all sections that have content, then the contact. */
+/**
+ * The first page of a website: pictures and headings, then all sections that have content, then the contact.
+ *
+ * What the office has not entered is left out. `unlessEmpty([a, b])` returns those of the contents that are there, and
+ * undefined when none is. `unlessEmpty([a, b], wrap)` puts them into the markup of `wrap`.
+ */
 import { webAddress } from '../../contract/addresses.ts';
 import { readStoredList } from '../../contract/attachments.ts';
 import { daysText } from '../../contract/dates.ts';
@@ -177,6 +182,7 @@ function contact(view: View) {
   const texts = textsOf(view, 'contact');
   return unlessEmpty(
     [
+      // The form requires a phone number, so without one nothing was entered.
       texts.phone && html`<address>${contactLines(texts)}</address>`,
       unlessEmpty(links, list => html`<ul>${list}</ul>`),
     ],

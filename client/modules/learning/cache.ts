@@ -55,7 +55,10 @@ const tablesReady = prepareTables([learningRows, openedTopics]).catch(console.er
 
 /** A row of the table `learningRows`, which has the rows of all cached lists. */
 interface StoredRow {
-  /** The id of the record to which the list belongs: the subject of a chapter, the lesson of a summary. */
+  /**
+   * The record to which the list belongs. Chapters have the id of their subject here, and summaries that of their lesson:
+   * "12" for the chapter with this id, "t12" for the topic. The list of subjects has "-1".
+   */
   parent: string;
   id: string;
   key: string;
@@ -169,8 +172,8 @@ export async function searchCache(text: string) {
   // The parts of a subject begin with its name and its colour.
   const colourOfSubject = new Map(rowsOf('subjects').map(row => [row.id, partAt(row, 1)]));
   const subjectOfChapter = new Map(rowsOf('chapters').map(row => [row.id, row.parent]));
-  // A topic can be cached several times: for its chapter, and for each of the chapter's topics that was opened. Only the
-  // row of the chapter leads to the subject.
+  // Each lesson is cached with all topics of its chapter. So a topic can have several rows: one with its chapter as the
+  // parent, and one for each topic that was opened, as "t12". Only the first leads to the subject.
   const subjectOfTopic = new Map(
     rowsOf('topics')
       .filter(({ parent }) => subjectOfChapter.has(parent))

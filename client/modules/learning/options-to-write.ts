@@ -66,7 +66,8 @@ export function optionsToWrite({ texts, labelOf, placeholder, correctIndex, choo
     html`<li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off"
         .value=${live(text)} @keydown=${goToNext} @input=${(event: Event) => write(typed(event))}>
       <button type="button" class="quiet" @click=${add}>Add</button></li>`;
-  // The keys count from the last option, so that the options behind a removed one keep their elements.
+  // The keys count down to 1, so that the options behind a removed one keep their fields: when B of A, B and C is removed,
+  // C still has the key 1.
   return html`<ol class="options-to-write">${repeat(texts, (_, index) => texts.length - index, row)}
     ${next ? nextField(next) : ''}</ol>`;
 }

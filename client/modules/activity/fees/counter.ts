@@ -147,7 +147,6 @@ function receiptLines(bill: Bill) {
     day: fee.day,
     amount: fee.due,
     type: fee.type,
-    // Always "0" from this server, where a reduction is a credit with a line of its own.
     waived: fee.waivedByHand || '0',
   }));
   const balanceLine = {
@@ -247,7 +246,7 @@ export async function receiveFee(student: Student) {
     refresh: refreshBill,
     view() {
       const payable = rupees(bill.payable());
-      // "Current" is the payable amount once more, below the balance that is a part of it.
+      // "Current" includes the previous balance, so it is the same sum as the payable amount.
       const otherSums = { 'Previous Balance': bill.state.balance, Current: payable };
       return html`${payerCard(student, { label: 'Payable Amount', figure: payable, otherSums })}
         ${feeList()}${paymentScreen.view()}`;

@@ -62,6 +62,7 @@ const cycles = createNames<Cycle>({
   },
   rename: ({ id }, name) => ask(server.renameCycle({ name, cycle: id }), { successText: texts.updated }),
   remove: ({ id }) => ask(server.deleteCycle({ cycle: id }), { successText: texts.deleted }),
+  // People know these switches by the labels "Act", for active, and "Allow".
   switches: [
     { label: 'Act', isOn: ({ published }) => published, flip: createFlip('published') },
     // Only one cycle can be open at a time: the server refuses to open a second one.

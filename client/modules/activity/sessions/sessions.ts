@@ -86,16 +86,18 @@ const switchActive = async (session: Session) => {
   const call = server.switchSession({ session: session.id, value: active ? 'on' : 'off', what: 'active' });
   if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
-/** Who sees a session after a tap on its switch for staff or for students. The inner keys say who saw it before. */
-const shownAfterTap = {
-  staff: { all: 'students', staff: 'nobody', students: 'all', nobody: 'staff' },
-  students: { all: 'staff', staff: 'all', students: 'nobody', nobody: 'students' },
-} as const;
+const isShownTo = (who: 'staff' | 'students', { shown }: Session) => shown === 'all' || shown === who;
+/** The word for `shown`, from who sees the session. */
+function toShown({ staff, students }: Record<'staff' | 'students', boolean>) {
+  if (staff) return students ? 'all' : 'staff';
+  return students ? 'students' : 'nobody';
+}
 /** The switch that shows a session to staff or to students, or hides it from them. */
-const visibilitySwitch = (who: keyof typeof shownAfterTap) => ({
-  isOn: ({ shown }: Session) => shown === 'all' || shown === who,
+const visibilitySwitch = (who: 'staff' | 'students') => ({
+  isOn: (session: Session) => isShownTo(who, session),
   flip(session: Session) {
-    const shown = shownAfterTap[who][session.shown];
+    const before = { staff: isShownTo('staff', session), students: isShownTo('students', session) };
+    const shown = toShown({ ...before, [who]: !before[who] });
     const call = server.switchSession({ session: session.id, value: shown, what: 'shown', changed: who });
     return sessions.save(session, { shown }, call);
   },

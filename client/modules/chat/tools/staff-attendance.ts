@@ -76,7 +76,7 @@ function listNameOf({ ticks: { first, second, late } }: Row) {
   if (first) return second ? 'present' : 'first';
   return second ? 'second' : 'absent';
 }
-/** The notices for the halves that were unlocked by a tap. `lockedAtFirst` are the halves that were locked before. */
+/** The notices for the halves that were unlocked by a tap. */
 const noticesOf = (row: Row, lockedAtFirst: Row['locked']) =>
   halves
     .filter(half => lockedAtFirst?.includes(half) && !row.locked?.includes(half))
@@ -90,6 +90,8 @@ function parametersToSave(
   // Only the first save of a day has these lists. Later saves are corrections, and send them empty.
   const listedRows = isCorrection ? [] : rows;
   const idsIn = (listName: string) => listedRows.filter(row => listNameOf(row) === listName).map(({ id }) => id);
+  /** For each row the halves that were locked before anybody tapped. */
+  const lockedAtFirst = people.map(person => rowOf(person, loaded).locked);
   return {
     ...attendanceParameters(people, rows.map(letterOfTicks), starts, 'sheet'),
     session,
@@ -99,7 +101,7 @@ function parametersToSave(
     late: idsIn('late'),
     first: idsIn('first'),
     second: idsIn('second'),
-    notices: rows.flatMap((row, index) => noticesOf(row, rowOf(people[index]!, loaded).locked)),
+    notices: rows.flatMap((row, index) => noticesOf(row, lockedAtFirst[index])),
     notify: !isCorrection,
   };
 }
@@ -115,8 +117,8 @@ function createScreen(group: Group) {
     rowOf,
     isMarked,
     load: () => server.staffSheet(sheetParameters(group)),
-    // A save leaves out colleagues who have today's letter already, and those who have checked in, whose times decide.
-    // All others are saved even if nobody has tapped on them, or they would be missing in the summary of the month.
+    // A save always sends the rows that were tapped. Of the others it sends only colleagues who would otherwise have no
+    // letter for today, and so be missing in the summary of the month.
     isSettled: (person, loaded) => isMarked(person, loaded) || hasCheckedIn(person, loaded),
     afterShowing(loaded) {
       reports.months.fill(loaded.sessions);

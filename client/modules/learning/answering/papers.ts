@@ -37,7 +37,7 @@ export async function keptPaper<R>(shape: R, name: string, endsAt: number): Prom
   return readKeptReply(shape, kept.reply);
 }
 /** The latest answers that were given on this phone to the questions of a kept paper, by question. */
-export async function keptAnswers(questions: readonly string[]) {
+export async function allAnswersOfPhone(questions: readonly string[]) {
   const answers = await Promise.all(questions.map(question => readAnswer(question)));
   const found = answers.filter(answer => answer !== undefined);
   return new Map(found.map(answer => [answer.question, answer]));

@@ -39,8 +39,10 @@ const noFormula = 'N';
 function sectionsOf(part: Part, schoolClass: Class | undefined): Section[] {
   if (schoolClass) return readSections(schoolClass.sections);
   const names = namesIn(part.sectionNames);
-  // A class without sections has an id here, but no name.
-  return part.sectionIds.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || part.className }] : []));
+  // A class without sections has one id here, but no name.
+  const sections = part.sectionIds.split(',').map((id, index) => ({ id, name: names[index] || part.className }));
+  // Without any section, `split` returns one empty id.
+  return sections.filter(({ id }) => id);
 }
 const isChanged = ({ tickedKeys, savedKeys }: Choice) =>
   tickedKeys.size !== savedKeys.size || [...tickedKeys].some(key => !savedKeys.has(key));

@@ -23,7 +23,7 @@ import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit
 import { examServer, onRefusals, outbox, saveAnswer, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
-import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
+import { allAnswersOfPhone, keepPaper, keptPaper } from '../answering/papers.ts';
 import { type GivenAnswer, readUnsent } from '../answering/stored-answers.ts';
 import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
@@ -103,7 +103,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
 /** Returns the paper and its answers as the phone keeps them, for a student without a network. */
 async function paperOnPhone(exam: GivenExam) {
   const reply = await keptPaper(sittingService.methods.openPaper.reply, exam.id, endOf(exam));
-  return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
+  return reply && withAnswers(reply, await allAnswersOfPhone(reply.questions.map(({ id }) => id)));
 }
 /** Puts the phone's own answers into a paper, because they are newer than the server's. */
 const withAnswers = (reply: Reply, phoneAnswers: ReadonlyMap<string, GivenAnswer>): Reply => ({

@@ -15,7 +15,7 @@ import { lastSaveHadNoReply } from '../../../kit/waiting.ts';
 import { onRefusals, saveAnswer, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
-import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
+import { allAnswersOfPhone, keepPaper, keptPaper } from '../answering/papers.ts';
 import { readUnsent, testQuestionId, testQuestionKey } from '../answering/stored-answers.ts';
 import { moduleTexts } from '../texts.ts';
 import { countsUp, elapsedMs, noteSubmission, noteTimes } from './elapsed.ts';
@@ -95,15 +95,17 @@ function continueTest() {
     askForTime: checkForEnd,
     format: countsUp(paper.test) ? () => timeText(elapsedMs()) : timeText,
   });
-  // When a reply to `start` was lost, the server repeats it with its old time. So the clock is set once more.
+  // This also sets the clock again. `loadPaper` has set it by the reply to `start`, whose time is too early if the first
+  // reply was lost and the server has repeated it.
   void checkForEnd();
 }
 type OpenedPaper = NonNullable<Awaited<ReturnType<typeof server.start>>>;
 /** The choices of a paper, together with those that only this phone has. */
 async function allChoices({ questions, key: sheet, choices }: OpenedPaper, { isKept }: { isKept: boolean }) {
-  // The server's reply lacks only the choices that are not sent yet. A paper that was kept on the phone lacks all choices
-  // that the student has made since.
-  const ownChoices = isKept ? await keptAnswers(questions.map(({ key }) => testQuestionId(key))) : await readUnsent();
+  // A new reply of the server lacks only the unsent choices. A paper that was kept on the phone is an older reply: it
+  // also lacks the choices that were sent since.
+  const questionIds = questions.map(({ key }) => testQuestionId(key));
+  const ownChoices = isKept ? await allAnswersOfPhone(questionIds) : await readUnsent();
   const all = { ...choices };
   // The phone stores choices by the keys of the questions, but a paper has them by the questions' ids.
   for (const { id, key } of questions) {
@@ -223,9 +225,11 @@ export async function submit() {
   const onErrorCode = { [learningCodes.submitted]: showReview, [learningCodes.examOver]: showReview };
   const send = () => ask(server.saveChoices(lastChoices), { successText: texts.submitted, onErrorCode });
   let reply = await send();
-  // If only the reply was lost, the test is submitted, and the server answers the same call with the same reply again.
-  if (!reply && lastSaveHadNoReply() && (await refresh(test => quietly(server.answerKey, { test }))))
-    reply = await send();
+  if (!reply && lastSaveHadNoReply()) {
+    const isOver = await refresh(test => quietly(server.answerKey, { test }));
+    // Probably the test was submitted, and only the reply was lost. The server repeats it when the call is sent again.
+    if (isOver) reply = await send();
+  }
   if (!reply) return;
   paper.choices = reply.choices;
   noteSubmission(reply.time);
