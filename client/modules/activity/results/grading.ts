@@ -34,16 +34,9 @@ export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
  */
 export const remarkOf = (percentage: number, bands: Bands) => bands.findLast(includesPercent(percentage))?.remark ?? '';
 
-const columns = ['Subject', 'Marks', 'Highest', 'Grade Pt.', 'Grade'] as const;
-export type Column = (typeof columns)[number];
-/** The columns that an institute can hide, each with the part of a result that it shows. */
-const optionalColumns = [
-  ['Grade', 'grades'],
-  ['Grade Pt.', 'grade points'],
-  ['Highest', 'highest'],
-] as const;
+type Column = 'Subject' | 'Marks' | 'Highest' | 'Grade Pt.' | 'Grade';
 /** The cells of a row of the table, by column. */
-export type Line = Partial<Record<Column, string>>;
+type Line = Partial<Record<Column, string>>;
 /** A row of the screen that opens a table, such as the one of an exam. */
 export interface Panel {
   title: string;
@@ -120,19 +113,27 @@ function cellsOfGrade({ bands, highest }: Exam, subject: ResultSubject): Line {
   const best = gradeOf(highest(subject), highestPoint, bands)?.grade ?? '';
   return { Marks: grade, 'Grade Pt.': point, Grade: grade, Highest: best };
 }
+/**
+ * The maximum that is shown behind a mark, and the one by which the mark is graded. In an exam with 80 theory and 20
+ * practical marks, English is shown as "45/80", but graded as 45 of 100.
+ */
+function maximaFor(exam: Exam, subject: ResultSubject) {
+  const own = exam.ownMaximum(subject);
+  if (own !== undefined) return { shown: own, graded: own };
+  if (exam.isPractical(subject)) return { shown: exam.practicalMaximum, graded: exam.practicalMaximum };
+  // Teachers can also enter 90 marks here. These are shown as "90/100", since nobody has 90 of 80.
+  const exceedsTheory = Number(subject.mark) > exam.theoryMaximum;
+  return { shown: exceedsTheory ? exam.maximum : exam.theoryMaximum, graded: exam.maximum };
+}
 function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
-  const { bands, isOwn, allGetA, theoryMaximum } = exam;
+  const { bands, isOwn, allGetA } = exam;
   const { mark } = subject;
   const best = exam.highest(subject);
   if (isMissing(mark)) return { ...unmarked, Highest: best };
-  const specialMaximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? exam.practicalMaximum : undefined);
-  // In all other subjects the mark is shown out of the exam's theory marks, but graded out of theory and practical marks
-  // together. Teachers can also enter more than the theory marks: such a mark is shown out of both, since nobody has 90
-  // of 80.
-  const usualMaximum = Number(mark) > theoryMaximum ? exam.maximum : theoryMaximum;
-  const marks = `${isOwn ? Number(mark) : mark}/${specialMaximum ?? usualMaximum}`;
+  const maximum = maximaFor(exam, subject);
+  const marks = `${isOwn ? Number(mark) : mark}/${maximum.shown}`;
   if (allGetA) return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
-  const grade = gradeOf(mark, specialMaximum ?? exam.maximum, bands);
+  const grade = gradeOf(mark, maximum.graded, bands);
   // A mark outside all grades stands alone in its row.
   if (!grade) return { Marks: marks };
   return { Marks: marks, Highest: best, 'Grade Pt.': grade.point, Grade: grade.grade };
@@ -142,31 +143,26 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
 function partsOf({ bands, allGetA, onlyGrades }: Exam): readonly ResultPart[] {
   // The institute's choice is sent with its grades, and is the same in each of them.
   if (bands[0]) return readShownParts(bands[0].shownParts);
-  // Without grades there was nothing to choose. An "A" in every subject would tell nothing, so it is left out.
-  return allGetA && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
+  // An institute without grades could choose nothing. If every mark gets an "A", the grades tell nothing and are left out.
+  const hidesGrades = allGetA && !onlyGrades;
+  return hidesGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
-/**
- * The columns that are left out if the institute shows only these parts. "Marks" is never among them: in an exam with
- * grades alone, that column has the grades.
- */
-function hiddenColumns(parts: readonly ResultPart[]): readonly Column[] {
+function columnsOf({ onlyGrades }: Exam, parts: readonly ResultPart[]): readonly Column[] {
   // An institute that hides the marks shows grades alone, whatever else it has chosen.
-  if (!parts.includes('marks')) return ['Highest', 'Grade Pt.'];
-  return optionalColumns.filter(([, part]) => !parts.includes(part)).map(([column]) => column);
+  if (!parts.includes('marks')) return ['Subject', 'Grade'];
+  const highest = parts.includes('highest') ? (['Highest'] as const) : [];
+  const points = parts.includes('grade points') ? (['Grade Pt.'] as const) : [];
+  if (onlyGrades) return ['Subject', 'Grade', ...highest, ...points];
+  const grade = parts.includes('grades') ? (['Grade'] as const) : [];
+  return ['Subject', 'Marks', ...highest, ...points, ...grade];
 }
-/** `headings` has other names for some of the columns. */
-function table(
-  exam: Exam,
-  hidden: readonly Column[],
-  totalCells: Line,
-  headings: Partial<Record<Column, string>> = {},
-): Panel {
-  const shown = columns.filter(column => !hidden.includes(column));
+function table(exam: Exam, parts: readonly ResultPart[], totalCells: Line): Panel {
+  const columns = columnsOf(exam, parts);
   const lines = [...exam.subjects.map(subject => lineOf(exam, subject)), { Subject: 'Total', ...totalCells }];
   return {
     title: exam.name,
-    columns: shown.map(column => headings[column] ?? column),
-    rows: lines.map(line => shown.map(column => line[column] ?? '')),
+    columns,
+    rows: lines.map(line => columns.map(column => line[column] ?? '')),
     hasTotalRow: true,
   };
 }
@@ -178,15 +174,12 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const totalGrade = gradeOf(points / subjects.length, highestPoint, bands);
   const bestInClass = gradeOf(exam.highestSum('points') / subjects.length, highestPoint, bands)?.grade ?? '';
   const hasNoMarks = haveNoMarks(subjects);
-  const totalCells = hasNoMarks ? unmarked : { Marks: totalGrade?.grade ?? '', 'Grade Pt.': totalGrade?.point ?? '' };
-  const showsTotal = parts.includes('marks') && !hasNoMarks;
-  return {
-    // In these exams the column "Marks" has the grades, so its heading is "Grade".
-    ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...totalCells, Highest: bestInClass }, { Marks: 'Grade' }),
-    note: showsTotal ? bestInClass : '',
-    // The part "remarks" only concerns exams with marks.
-    textsBelow: showsTotal ? [remarkOf(percent(points, subjects.length * highestPoint), bands)] : [],
-  };
+  const totalCells = hasNoMarks ? unmarked : { Grade: totalGrade?.grade ?? '', 'Grade Pt.': totalGrade?.point ?? '' };
+  const panel = table(exam, parts, { ...totalCells, Highest: bestInClass });
+  // An institute that hides the marks of other exams also hides these. The part "remarks" only concerns other exams.
+  if (hasNoMarks || !parts.includes('marks')) return { ...panel, note: '', textsBelow: [] };
+  const remark = remarkOf(percent(points, subjects.length * highestPoint), bands);
+  return { ...panel, note: bestInClass, textsBelow: [remark] };
 }
 /** The student's marks in these subjects together, and the most that they could be. */
 function sumOfMarks(exam: Exam, subjects: readonly ResultSubject[]) {
@@ -210,10 +203,8 @@ function percentageTexts(sum: number, maximum: number, bands: Bands, parts: read
 }
 function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   const { subjects, bands } = exam;
-  const showsMarks = parts.includes('marks');
-  const hidden = showsMarks ? hiddenColumns(parts) : [...hiddenColumns(parts), 'Marks' as const];
   const notGraded = subjects.filter(({ graded }) => !graded);
-  if (haveNoMarks(notGraded)) return table(exam, hidden, unmarked);
+  if (haveNoMarks(notGraded)) return table(exam, parts, unmarked);
   const { sum, maximum } = sumOfMarks(exam, notGraded);
   const totalMarks = `${sum}/${maximum}`;
   const totalGrade = gradeOf(sum, maximum, bands);
@@ -223,8 +214,8 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
     Grade: totalGrade.grade,
   };
   return {
-    ...table(exam, hidden, { Marks: totalMarks, ...gradeCells }),
-    note: totalGrade && showsMarks ? totalMarks : '',
+    ...table(exam, parts, { Marks: totalMarks, ...gradeCells }),
+    note: totalGrade && parts.includes('marks') ? totalMarks : '',
     textsBelow: percentageTexts(sum, maximum, bands, parts),
   };
 }
