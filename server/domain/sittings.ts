@@ -127,8 +127,8 @@ export const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting
 });
 
 /**
- * Each student gets the questions in an order of their own within each section of the paper. A text that several
- * questions share has the same sort key as these, so they stay below it in the order of the paper.
+ * Each student gets the questions in an order of their own within each section of the paper. A stem and its questions
+ * stay together: they have the same sort key, and sorting leaves equal keys in the order of the paper.
  */
 export function shuffled<Question extends ExamQuestion>(questions: Question[], student: number) {
   const sortKey = ({ id, parent }: Question) => fingerprint(`${student} ${parent ?? id}`);
@@ -168,26 +168,26 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
 
 /**
  * The students of an exam, each listed once, in the order of their classes and names. A student's `place` is "7 - B",
- * and `section` is the id of this section, or "c12" for the class with the id 12, which has no sections. Students who
- * attend several batches are listed in the batch with the id `section`, if it is given.
+ * and `section` is the id of this section, or "c12" for the class with the id 12, which has no sections. Students of
+ * several batches are listed in one of them: in the batch `section`, if it is given and they attend it.
  */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
-    // `possible_place` numbers the sections in which a student could be listed, the wanted `section` first. Each
-    // student is listed in number 1.
     `with possible_place as (
-       select sitter.account, part.class, e.section, row_number() over (
-         partition by sitter.account
-         order by coalesce(cast(e.section as text), 'c' || part.class) = :section desc, part.id, e.id desc) number
+       select sitter.account, part.class, e.section, coalesce(cast(e.section as text), 'c' || part.class) id,
+         part.id part, e.id enrolment
        from exam_part part join exam_sitter sitter on sitter.part = part.id
          left join enrolment e on e.account = sitter.account and e.class = part.class and e.ended = 0
-       where part.exam = :exam)
-     select a.id, ${fullNameSql} name, d.admission_id admission,
-       coalesce(cast(s.id as text), 'c' || c.id) section, c.name || coalesce(' - ' || s.name, '') place
-     from possible_place join account a on a.id = possible_place.account join person p on p.id = a.person
-       join class c on c.id = possible_place.class left join section s on s.id = possible_place.section
+       where part.exam = :exam),
+     numbered_place as (
+       select *, row_number() over (partition by account order by id = :section desc, part, enrolment desc) number
+       from possible_place)
+     select a.id, ${fullNameSql} name, d.admission_id admission, place.id section,
+       c.name || coalesce(' - ' || s.name, '') place
+     from numbered_place place join account a on a.id = place.account join person p on p.id = a.person
+       join class c on c.id = place.class left join section s on s.id = place.section
        left join details d on d.account = a.id
-     where possible_place.number = 1
+     where place.number = 1
      order by c.position, c.id, s.name, lower(${fullNameSql}), a.id`,
     { exam: id, section },
   );
