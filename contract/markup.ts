@@ -4,8 +4,13 @@
  */
 
 /**
- * An "&" is only escaped where a typed text looks like an escape: "&lt;" becomes "&amp;lt;", and "&amp;lt;" becomes
- * "&amp;amp;lt;".
+ * typed      travels as
+ * a < b      a &lt; b
+ * A & B      A & B
+ * &lt;       &amp;lt;
+ * &amp;lt;   &amp;amp;lt;
+ *
+ * An "&" gets an "amp;" only in texts like the last two. Without it, a typed "&lt;" would arrive as "<".
  */
 export const toMarkup = (text: string) =>
   text

@@ -4,8 +4,18 @@
  *     c0-scriptName=noticeService
  *     c0-methodName=addNotice
  *     c0-param0=string:Holiday
+ *     c0-e1=string:7 A
+ *     c0-e2=string:7 B
+ *     c0-param1=array:[reference:c0-e1,reference:c0-e2]
  *
- * A reply is a text with one answer in each line. It is parsed as data and never run as a script.
+ * A reply is a text with one answer in each line, which has the numbers of the request and of the call. The last line
+ * here is for a request that failed as a whole:
+ *
+ *     result 5 0 {"id":"12"}
+ *     exception 5 1 {"$type":"Exception","message":"This text is too long."}
+ *     failed 5 {"message":"This is too much to be sent at once."}
+ *
+ * It is parsed as data and never run as a script.
  */
 
 export interface WireCall {
@@ -81,14 +91,14 @@ export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): s
     `windowName=${(envelope.windowName ?? '').replace(/[\r\n]/g, '')}`,
     'nextReverseAjaxIndex=0',
   ];
-  /** Parts of lists and records travel in lines of their own. Their numbers go on from one call to the next. */
+  /** Counts the lines "c0-e1", "c0-e2" and so on, also from one call to the next. */
   let partCount = 0;
   for (const [index, { service, method, args }] of calls.entries()) {
     const prefix = `c${index}-`;
     /** The names of the lines by the list or record that they hold. Later lines with the same value refer to them. */
     const lineNames = new Map<object, string>();
     const addLine = (name: string, value: unknown) => {
-      // `encode` adds a line for each part of the value, so these lines come before the value's own.
+      // For a list or record, `encode` first adds the lines of its parts.
       const text = encode(value, name);
       lines.push(`${name}=${text}`);
     };

@@ -27,13 +27,15 @@ const sixthClass = standardClasses.find(([, name]) => name === 'Class 6')![0];
 export const isPrimary = ({ level }: Group) => level !== null && level < sixthClass;
 
 /**
- * The name of a group from another year has the year in it, "7 B (2026-27)", because this year's class has the same
- * name.
+ * `other_year` is only there for groups of another academic session. Their names have the year in them, "7 B (2026-27)",
+ * because this year's class has the same name.
  */
 const groupsSql = `
   select g.id, g.branch, g.kind, g.class, g.section, o.type, c.level,
-    coalesce(
-      g.name, c.name || coalesce(' ' || s.name, '') || coalesce(' (' || other_year.name || ')', ''), 'Staff') name
+    case when g.name is not null then g.name
+      when g.class is null then 'Staff'
+      else c.name || coalesce(' ' || s.name, '') || coalesce(' (' || other_year.name || ')', '')
+    end name
   from chat_group g join branch b on b.id = g.branch join organisation o on o.id = b.organisation
     left join class c on c.id = g.class left join section s on s.id = g.section
     left join academic_session other_year
@@ -61,24 +63,26 @@ function isMemberSql({ admin, student, role }: Caller) {
 }
 const sqlValues = ({ account, branch, academicSession: session }: Caller) => ({ account, branch, session });
 
-/** `groupsSql` joins an academic session `other_year` only to the groups of another year. */
 const isOfThisYearSql = 'other_year.id is null';
 const thisYearStartsSql = '(select starts from academic_session where id = :session)';
+const isOfNextYearSql = `other_year.starts > ${thisYearStartsSql}`;
+const isOfEarlierYearSql = `other_year.starts < ${thisYearStartsSql}`;
+/** Whether students of the group still have to be promoted. */
+const hasLeftBehindSql = `exists (select 1 from (${leftBehindSql}) left_behind
+  where left_behind.class = g.class and left_behind.section is g.section)`;
 /**
- * The groups of other years that administrators see: the groups of the next year, which they prepare, and groups of
- * earlier years whose students still have to be promoted.
+ * Administrators prepare the groups of the next year, which nobody else sees yet. Of earlier years they see only the
+ * groups with students to promote, while teachers keep all of theirs.
  */
-const administratorSeesSql = `(other_year.starts > ${thisYearStartsSql}
-  or exists (select 1 from (${leftBehindSql}) left_behind
-    where left_behind.class = g.class and left_behind.section is g.section))`;
-/** Everybody else sees no groups of the next year. Teachers keep their groups of earlier years. */
-const othersSeeSql = `other_year.starts < ${thisYearStartsSql}`;
+const isListedSql = ({ admin }: Caller) =>
+  admin
+    ? `(${isOfThisYearSql} or ${isOfNextYearSql} or ${hasLeftBehindSql})`
+    : `(${isOfThisYearSql} or ${isOfEarlierYearSql})`;
 
 /** The caller's groups. Groups with the newest messages come first, groups of other years last. */
 export const groupsOf = (caller: Caller) =>
   store.all<Group>(
-    `${groupsSql} where ${isMemberSql(caller)}
-       and (${isOfThisYearSql} or ${caller.admin ? administratorSeesSql : othersSeeSql})
+    `${groupsSql} where ${isMemberSql(caller)} and ${isListedSql(caller)}
      order by other_year.id is not null, (select max(id) from chat_message where chat_group = g.id) desc nulls last,
        c.position nulls first, name`,
     sqlValues(caller),
@@ -100,10 +104,10 @@ export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
   new Map(
     store
       .all<PolledGroup>(
-        `select g.*, (select max(id) from chat_message where chat_group = g.id) lastMessage,
-           (select max(id) from chat_erasure where chat_group = g.id) lastErasure
+        `select found.*, (select max(id) from chat_message where chat_group = found.id) lastMessage,
+           (select max(id) from chat_erasure where chat_group = found.id) lastErasure
          from (${groupsSql} where ${isMemberSql(caller)}
-           and g.id in (select cast(value as integer) from json_each(:ids))) g`,
+           and g.id in (select cast(value as integer) from json_each(:ids))) found`,
         { ...sqlValues(caller), ids: JSON.stringify(ids.map(Number).filter(Number.isSafeInteger)) },
       )
       .map(group => [group.id, group]),

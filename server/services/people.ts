@@ -6,6 +6,7 @@ import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { roles } from '../../contract/records.ts';
 import { isAccess } from '../../contract/rights.ts';
+import type { Refusal } from '../../contract/service.ts';
 import { peopleService, placeService, unprovedNumber } from '../../contract/services/people.ts';
 import { accountsOf, type Caller } from '../domain/accounts.ts';
 import { admit, nextAdmissionId } from '../domain/admission.ts';
@@ -36,7 +37,7 @@ import {
 import { type Place, placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { hasProvedNumber, isProved, prove } from '../domain/recovery.ts';
-import { codeNotSent, invalid, isRefusal, notAllowed, refuse } from '../domain/refusals.ts';
+import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, numberKeyOf } from '../domain/signin.ts';
@@ -90,18 +91,19 @@ async function onceProved<T extends object>(
     const others = accountsOf(caller.phone).length - 1;
     return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
-  const confirmation = await tryConfirmation(caller, what, code);
+  // `codeHash` is undefined when the password is wrong.
+  const codeHash = await tryConfirmation(caller, what, code);
   // The server runs this function in a transaction, so the password is used up and the number saved together.
   return () => {
-    const isProven = confirmation && useConfirmation(caller, what, confirmation);
-    return isProven ? save() : { errorCode: activityCodes.wrongOtp };
+    if (!codeHash || !useConfirmation(caller, what, codeHash)) return { errorCode: activityCodes.wrongOtp };
+    return save();
   };
 }
 /** Saves a new number that callers sign in with themselves, and keeps this device signed in with it. */
-const saveOwnNumber = (caller: Caller, phone: string, code: string, save: () => object) =>
+const saveOwnNumber = (caller: Caller, phone: string, code: string, save: () => Refusal | undefined) =>
   onceProved(caller, { phone, code, what: `sign in with the number ${phone}` }, () => {
-    const saved = save();
-    if (isRefusal(saved)) return saved;
+    const refusal = save();
+    if (refusal) return refusal;
     moveSession(caller.sessionHash, phone);
     return { number: numberKeyOf(phone) };
   });
@@ -138,16 +140,17 @@ serve(peopleService, {
     if (newPlace && (!newPlace.session || newPlace.session !== from?.session)) return invalid;
     const save = () => {
       const refusal = changeMember(caller, member, entered, changed, newPlace);
-      if (refusal) return refusal;
       // The institute's file names some colleagues by their name and number. After this change it may name this person.
-      if (!isStudent(member)) reapplyFile(caller.organisation);
-      // Callers who change their own number need a key to stay signed in. Usually `saveOwnNumber` returns it, below. This
-      // one is for callers who save the same number again, because that reply was lost.
-      const isOwnNumber = member.person === caller.person && changed.includes('phone');
-      return { number: isOwnNumber ? numberKeyOf(entered.phone) : undefined };
+      if (!refusal && !isStudent(member)) reapplyFile(caller.organisation);
+      return refusal;
     };
-    if (!movesOwnLogin(caller, member, entered, changed)) return save();
-    return saveOwnNumber(caller, entered.phone, code, save);
+    if (movesOwnLogin(caller, member, entered, changed)) return saveOwnNumber(caller, entered.phone, code, save);
+    const refusal = save();
+    if (refusal) return refusal;
+    // If the reply of `saveOwnNumber` was lost, the caller sends the same number again, and still needs its key to stay
+    // signed in.
+    const sendsOwnNumber = member.person === caller.person && changed.includes('phone');
+    return { number: sendsOwnNumber ? numberKeyOf(entered.phone) : undefined };
   },
 
   endStudents(caller, { students, reason }) {

@@ -37,6 +37,7 @@ export const drive = store({
   failed: false,
 });
 export const currentFolder = () => drive.path.at(-1)!;
+const isRoot = (path: readonly Folder[]) => path.length === 1;
 
 /** SQL for the rows in a folder. `level` is 1 for the rows in the root. */
 const contentCondition = (parent: string, level: number) => ({
@@ -60,23 +61,23 @@ export const storeTopFolders = (folders: readonly DriveFolder[]) =>
   );
 
 /**
- * Shows the rows of the open folder that are stored on the device. If none are stored, the folder is shown as empty only
- * when the server has `answered`. Until then it may have rows that this device has never loaded.
+ * Shows the rows of the open folder that are stored on the device. If there are none, the folder is either empty, or the
+ * device has never loaded its rows. It is empty if the rows `wereSent`.
  */
-async function showFolder({ answered }: { answered: boolean }) {
+async function showStoredRows({ wereSent }: { wereSent: boolean }) {
   const { path } = drive;
   const condition = contentCondition(currentFolder().id, path.length);
   const rows = await ownRows<DriveRow>(driveEntries, { ...condition, sql: `${condition.sql} ORDER BY rowid` });
   const isStillOpen = path === drive.path;
-  if (isStillOpen) drive.rows = rows.length || answered ? rows : undefined;
+  if (isStillOpen) drive.rows = rows.length || wereSent ? rows : undefined;
 }
 
-/** Whether the server has sent the folders on the top level. */
-let hasTopFolders = false;
-/** Called by the dashboard. `answered` says whether its reply, which has the folders on the top level, is stored. */
+/** The server sends the folders in the root with the dashboard, and those in any other folder when it is opened. */
+let topFoldersWereSent = false;
+/** Called by the dashboard, before and after its reply is stored. */
 export async function showTopFolders({ answered }: { answered: boolean }) {
-  hasTopFolders ||= answered;
-  if (drive.path.length === 1) await showFolder({ answered: hasTopFolders });
+  topFoldersWereSent ||= answered;
+  if (isRoot(drive.path)) await showStoredRows({ wereSent: topFoldersWereSent });
 }
 /** Loads the open folder again. */
 export const refreshDrive = () => openFolder(drive.path);
@@ -84,9 +85,9 @@ export const refreshDrive = () => openFolder(drive.path);
 export async function openFolder(path: Folder[]) {
   if (path !== drive.path) drive.rows = undefined;
   Object.assign(drive, { path, failed: false });
-  await showFolder({ answered: hasTopFolders && path.length === 1 });
+  await showStoredRows({ wereSent: isRoot(path) && topFoldersWereSent });
   const { id: parent, key } = path.at(-1)!;
-  // The root has no key. Its folders come with the dashboard.
+  // The root has no key.
   if (!key) return;
   const level = path.length;
   /** False once the person has opened another folder, while this one was still loading. */
@@ -108,5 +109,5 @@ export async function openFolder(path: Folder[]) {
   if (isStillOpen()) drive.ownFileKeys = new Map(ownFiles.map(({ id, key }) => [id, key]));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], contentCondition(parent, level)));
-  if (isStillOpen()) await showFolder({ answered: true });
+  if (isStillOpen()) await showStoredRows({ wereSent: true });
 }
