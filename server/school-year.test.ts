@@ -289,6 +289,10 @@ test('a student who still waits in last year’s class is found, counted and cha
     allStudents: studentCount,
     waiting: othersWaiting + 1,
   });
+  // Meera and Nina are in 8 B now, so an SMS to last year's 7 B is not for them.
+  await asha().service(messageService).send({ audience: 'place', text: 'Who stays?', to: seven.id, class: '' });
+  const numbers = readOutbox().flatMap(({ to, text }) => (text === 'Who stays?' ? [to] : []));
+  assert.deepEqual(numbers, [zara.phones]);
   await promote('7 B', running.id, '8 B', next.id);
   assert.deepEqual(await readPages(), {
     foundIn: '8',

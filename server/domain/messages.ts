@@ -12,7 +12,7 @@ import type { Caller } from './accounts.ts';
 import { noLastDay, now } from './clock.ts';
 import { sendOut } from './outbox.ts';
 import { pageOf } from './pages.ts';
-import type { Place } from './places.ts';
+import { notPromotedBySql, type Place } from './places.ts';
 import { nobodyChosen, refuse } from './refusals.ts';
 import { isStaffSql } from './roles.ts';
 import { isTrialBranch } from './signin.ts';
@@ -100,14 +100,14 @@ export function contactsOf(audience: Extract<Audience, { who: unknown }>): Conta
 }
 /**
  * The contacts of a class's students, or only of those in one `place` of it. The class can be one of next year: the
- * office writes to new students before their first day.
+ * office writes to new students before their first day. Of last year's class, only those who still wait to be promoted
+ * get the SMS.
  */
-export function contactsIn({ branch }: Caller, classId: number, place?: Place) {
+export function contactsIn({ branch, academicSession: session }: Caller, classId: number, place?: Place) {
   const students = store.all<{ account: number; section: number | null }>(
     `select e.account, e.section from enrolment e join account a on a.id = e.account
-     where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?`,
-    classId,
-    branch,
+     where e.class = :class and e.ended = 0 and a.active = 1 and a.branch = :branch and ${notPromotedBySql(':session')}`,
+    { class: classId, branch, session },
   );
   const addressed = place ? students.filter(({ section }) => section === place.section) : students;
   return contactsOfAccounts(addressed.map(({ account }) => account));
