@@ -594,6 +594,22 @@ test('a student who is moved to another section gets its push messages at once',
   phone.close();
 });
 
+test('parents whose app is open hear of a child at once, also when the office had mistyped their number', async t => {
+  const phone = openPhone(nina());
+  t.after(phone.close);
+  const place = await findSection('7 B');
+  const { key } = await admit(asha(), { ...newStudent, phones: '9000000029' }, place);
+  assert.deepEqual(phone.takeMessages(), []);
+  const details = { ...otherDetails, first: newStudent.first, phones: demoPhones.nina, role: roles.student };
+  const places = { from: place.id, to: place.id };
+  await asha()
+    .service(peopleService)
+    .changeDetails({ ...details, ...places, member: key, changed: 'phone' });
+  assert.deepEqual(phone.takeMessages(), [placesMessage]);
+  await admit(asha(), { ...newStudent, first: 'Ines', phones: demoPhones.nina, admissionId: '2' }, place);
+  assert.ok(phone.takeMessages().includes(placesMessage));
+});
+
 test('a student who is moved to another class can finish an exam of the old one, but can’t begin another', async () => {
   const exams = ravi().service(examService);
   const day = today();

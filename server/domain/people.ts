@@ -217,7 +217,10 @@ function changeIdentity(caller: Caller, member: Member, newIdentity: Identity): 
   // Somebody whom the branch lists twice already can still be saved with the same name and number.
   if (personOf(newIdentity) !== member.person && hasNamesake(caller, member, newIdentity)) return duplicate;
   renamePerson(caller, member, newIdentity);
-  if (hasNewNumber) tellOldNumber(caller, oldIdentity);
+  if (hasNewNumber) {
+    tellOldNumber(caller, oldIdentity);
+    tellPhonesOf(newIdentity.phone);
+  }
   return undefined;
 }
 /**
