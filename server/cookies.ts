@@ -1,6 +1,6 @@
 /** Finds out from a request's cookies who has sent it. The portal has cookies of its own, beside those of the app. */
 import type { FastifyRequest } from 'fastify';
-import { callerInWindow, callerOfPage } from './domain/callers.ts';
+import { callerOfCall, callerOfPage } from './domain/callers.ts';
 import { sessionByKey } from './domain/signin.ts';
 
 /** The names of the cookies with the keys of the session and of the open account. */
@@ -14,7 +14,7 @@ export function cookieReaders(names: CookieNames) {
   const sessionIn = (request: FastifyRequest) => sessionByKey(keysIn(request).session);
   /** The open account. In the web edition, each window can have an account of its own. */
   const callerIn = (request: FastifyRequest) =>
-    callerInWindow(request.headers.referer, sessionIn(request), keysIn(request).login);
+    callerOfCall(request.headers.referer, sessionIn(request), keysIn(request).login);
   /**
    * The account that uploads a file. `page` is the address of the page, which names the account that it was opened for.
    */

@@ -25,7 +25,7 @@ import { BrokenCall, findRecords, namesOwnBranch, readArguments, readValues } fr
 import type { Caller } from './domain/accounts.ts';
 import type { Asker } from './domain/attempts.ts';
 import { longestReply, waitForTurn } from './domain/budget.ts';
-import { accountInAddress, callerByAccount, callerInWindow } from './domain/callers.ts';
+import { accountInAddress, callerByAccount, callerOfCall } from './domain/callers.ts';
 import { removeUnusedFiles } from './domain/files.ts';
 import type { Kinds } from './domain/records.ts';
 import { invalid, notAllowed } from './domain/refusals.ts';
@@ -169,7 +169,7 @@ function callerFinder(page: string, session: Session | undefined, login: string 
   return () => {
     if (isLookedUp) return caller;
     isLookedUp = true;
-    caller = callerInWindow(page, session, login);
+    caller = callerOfCall(page, session, login);
     // After an exam, a phone that was offline has some minutes for sending its answers, counted from its first call.
     if (caller) noteCallFrom(caller.sessionHash);
     return caller;

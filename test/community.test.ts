@@ -35,6 +35,25 @@ const refusal = (call: Promise<unknown>) =>
     (error: { code?: number }) => error.code,
   );
 
+test('only a long post has a button to read more, which also folds it again', async ({ person }) => {
+  const isha = await person();
+  const share = await openShare(isha, people.isha);
+  await share.getByRole('button', { name: 'Science Club' }).first().click();
+  const write = async (text: string) => {
+    await share.getByRole('button', { name: 'Write Something' }).click();
+    await share.getByPlaceholder('Type a message').fill(text);
+    await share.getByRole('button', { name: 'Post', exact: true }).click();
+  };
+  await write('Long ago, on a hill. '.repeat(20));
+  const longPost = post(share, 'Long ago');
+  await longPost.getByRole('button', { name: 'Read more' }).click();
+  await longPost.getByRole('button', { name: 'Read Less' }).click();
+  await expect(longPost.getByRole('button', { name: 'Read more' })).toBeVisible();
+  await write('Bring your telescope.');
+  await expect(post(share, 'telescope')).toBeVisible();
+  await expect(post(share, 'telescope').getByRole('button', { name: /^Read/ })).toBeHidden();
+});
+
 test('a post reaches the others at once, and everybody sees the same counts', async ({ person }) => {
   const isha = await person();
   const nina = await person();

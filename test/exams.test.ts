@@ -253,7 +253,8 @@ test('a photo that the old phone sends late counts, and stays when the answer is
   // The photo counts because it was taken before the new phone opened the exam. The wait makes sure that it is sent
   // clearly after that.
   await nina.page.waitForTimeout(1500);
-  // The upload also tries again by itself. If uploads worked before this tap, "Retry" could be gone already.
+  // The tap starts a second upload. If it comes too early and fails, it is tried again by itself. Uploads work only after
+  // the tap: otherwise the first upload could have succeeded by itself, and "Retry" would be gone.
   await retry.click();
   await nina.page.unroute('**/AppUpload');
   await expect.poll(() => photosOfThird(newPhone)).toHaveLength(1);
@@ -262,8 +263,8 @@ test('a photo that the old phone sends late counts, and stays when the answer is
   await examOnNew.getByLabel('Answer', { exact: true }).fill('See my photo');
   await expect.poll(async () => (await thirdAnswerOf(newPhone)).answer).toBe('See my photo');
   expect(await photosOfThird(newPhone)).toHaveLength(1);
-  // The first upload, which failed, ends only after a pause of five seconds. The old phone must not save the photo again
-  // then, because its answers are refused by now.
+  // Five seconds after its failure, the first upload notices that there was a second one. The old phone must not save the
+  // photo again then, because its answers are refused by now.
   await nina.page.waitForTimeout(5500);
   await expect(exam.getByRole('dialog', { name: /another device/ })).toBeHidden();
 });

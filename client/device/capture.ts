@@ -5,7 +5,7 @@ import { fitFrame } from './pictures.ts';
 const createElement = <Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   fields: Partial<HTMLElementTagNameMap[Tag]>,
-) => Object.assign<HTMLElement, object>(document.createElement(tag), fields) as HTMLElementTagNameMap[Tag];
+): HTMLElementTagNameMap[Tag] => Object.assign(document.createElement(tag), fields);
 
 /**
  * File extensions by media type or by its last word, such as "sheet" in "application/vnd.[...].spreadsheetml.sheet".

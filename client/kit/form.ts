@@ -121,6 +121,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      * meanwhile.
      */
     seen: () => Object.values(draft.seen()),
+    /** The same values, by the names of their fields. */
+    seenByName: () => draft.seen(),
     /**
      * Shows a record, or an empty form, with the changes of the draft `name`. From now on the device keeps what is
      * written in that draft, until it is saved.

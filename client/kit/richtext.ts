@@ -28,16 +28,13 @@ const linkEndings = new Set(
     'world shop work tech one gl'
   ).split(' '),
 );
-/** "org" for "https://example.org/notes.pdf". */
+/** The ending of the host: "org" for "https://example.org/notes.pdf". */
 const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
-/** "org" for "example.org/notes", "pdf" for "example.org/notes.pdf" and "example.org/notes.pdf-2". */
+/** What follows the last dot, up to a "/" or "-": "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
-/**
- * Whether an address becomes a link. "example.org/notes.pdf" ends in "pdf", so it becomes a link only on pages with the
- * setting `linksFiles`, where the ending of "example.org" counts.
- */
 function becomesLink({ typed, address, isBare }: Link) {
   if (!isBare) return true;
+  // "example.org/notes" becomes a link on every page, "example.org/notes.pdf" only on pages with `linksFiles`.
   return linkEndings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
 }
 

@@ -119,9 +119,9 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
   // No item of the app's bottom menu belongs to this page, and no screen comes before its home.
   startPage({ frame: 'portal', menuItem: '', home, leavePage() {} });
   connectBackButton(() => !isOnTop(home), handleAppBack);
-  // The buttons "Lock" and "Log Out" are only on the home screen, so the side menu leads back to it. The entry "Home"
-  // is marked whenever that screen is on view. It opens nothing, because the menu returns there before it opens any
-  // entry.
+  // The buttons "Lock" and "Log Out" are only on the home screen, so the side menu needs an entry that leads there. The
+  // menu returns to the home screen before it opens any entry, so this one has nothing left to open. An entry with
+  // `isShown` stands for a part of the home screen, and is only marked while that screen is on view.
   const homeEntry = { name: 'home', label: 'Home', open() {}, isShown: () => true };
   showSideMenu('Portal', home, () => [homeEntry, ...menu]);
 }

@@ -160,6 +160,7 @@ export function leaveNextHost({ deletesData }: { deletesData: boolean }) {
   const { account, school, coaching } = window.OVConfig;
   const hosts = [...new Set([account, school, coaching])];
   const clearedHosts = Number(location.hash.slice(1)) + 1;
+  // After the last host of the list comes the first: the Log Out can begin on any of them.
   const nextHost = hosts[(hosts.indexOf(location.origin) + 1) % hosts.length];
   const hasNext = deletesData && clearedHosts < hosts.length;
   location.replace(hasNext ? `${nextHost}/logout#${clearedHosts}` : `${account}/login`);

@@ -1,8 +1,8 @@
 /** Adds a version to the address of a file, so that the browser caches the file until it changes. */
 
 /**
- * The version of a file that the build doesn't know, as "270401_9305" on 1 April 2027 at 9:30:05. It changes every
- * second, so the file is always fetched again.
+ * The version of a file that the build doesn't know: the present second, so that the file is always fetched again. At
+ * 9:30:05 on 1 April 2027 it is "270401_9305". Nobody reads the time from it, so that has no leading zeros.
  */
 function timeStamp() {
   const now = new Date();

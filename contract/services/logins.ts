@@ -10,9 +10,10 @@ export const allPlaces = '-1';
 
 export const loginService = service('dwrCoachingOVService', {
   /**
-   * With `allPlaces` as `place`, there is a row for each section: `active` is the number of students who have signed in
-   * during the period, and `idOrLastVisit` is the section's id. With the `key` of such a row, there is a row for each
-   * student of the section who has not signed in, and `idOrLastVisit` is the day of the student's last visit.
+   * The rows depend on `place`:
+   * - `allPlaces`: the sections. `idOrLastVisit` is the section's id, and `active` the number of its students who have
+   *   signed in during the period.
+   * - The `key` of a section: its students who have not signed in. `idOrLastVisit` is the day of the student's last visit.
    */
   logins: reads('getClsAccesCnt', 'admin', '$bid $session $otype place period', {
     rows: 'schRes: class? name idOrLastVisit? students#? classId? _ active#? key=xd3?',

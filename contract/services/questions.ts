@@ -23,11 +23,12 @@ export const newAnswer = '-1';
 /** The `originalId` of a question that is not a duplicate of an earlier one. */
 export const noQuestion = '0';
 
+/** `text=ques` is called `text` in our code, and travels as `ques`. */
 export const questionColumns = columnList(
   'text=ques',
   'id=quesId',
   'key=xq',
-  /** The text of the accepted answer. `accepted` below has its author and time too. */
+  /** The text of the accepted answer alone. This app reads `accepted` below, which has its author and time too. */
   'answer=answer?',
   'closed:yes=flg',
   'closedBy=clby?',

@@ -121,6 +121,7 @@ export function fillPeople(
   addAccount(uma, mossbeck, roles.staff, access.none);
   addStudent(addPerson(withPin('9000000008'), 'Nina Paul'), main, '7 B');
   addAccount(addPerson(withPin('9000000009'), 'Omar Khan'), summit, roles.administrator);
+  // `demo.ts` puts Lena into her batch once there are batches.
   addAccount(addPerson(withPin('9000000010'), 'Lena Voss'), summit, roles.student);
   addAccount(addPerson(withPin('9000000011'), 'Isha Nair'), main, roles.staff, access.communityAndChat);
   addAccount(addPerson(withPin('9000000012'), 'Leela Menon'), lakeside, roles.administrator);

@@ -91,7 +91,7 @@ export function callerByAccount(session: Session, account: number): Caller | und
  * The account that makes a call from a page. In the web edition each window can have an account of its own, which is
  * named in the addresses of its pages. Everywhere else it is the account that was opened last.
  */
-export function callerInWindow(pageAddress: string | undefined, session: Session | undefined, key: string | undefined) {
+export function callerOfCall(pageAddress: string | undefined, session: Session | undefined, key: string | undefined) {
   const isWebEdition = pageAddress?.includes('/web/');
   return isWebEdition ? callerOfPage(pageAddress, session, key) : callerOf(session, key);
 }

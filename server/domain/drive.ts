@@ -32,6 +32,19 @@ const classesSql = `
   select c.id from drive_class d join class chosen on chosen.id = d.class
     join class c on c.name = chosen.name and c.branch = chosen.branch
   where d.folder = ?`;
+type ClassRecord = Pick<Named, 'id'>;
+/**
+ * Has to run before a class is renamed. A folder that was made for last year's class 7 is also for this year's, but only
+ * as long as both are named "7". Before this year's becomes "7 Science", this links the folder to it.
+ */
+export const linkFoldersToClass = ({ id }: ClassRecord) =>
+  store.run(
+    `insert into drive_class(folder, class)
+     select distinct linked.folder, renamed.id from class renamed
+       join class namesake on namesake.name = renamed.name and namesake.branch = renamed.branch
+       join drive_class linked on linked.class = namesake.id where renamed.id = ? on conflict do nothing`,
+    id,
+  );
 const folderSql = `
   select f.id, f.branch, f.parent, f.name, f.owner,
     (select count(*) from drive_file where folder = f.id) fileCount,
@@ -116,19 +129,6 @@ export function folderOf(caller: Caller, id: string): Folder | undefined {
   const folder = store.one<FolderRow>(`${folderSql} where f.id = ? and f.parent is null`, id);
   return folder && canSee(caller, folder) ? folder : undefined;
 }
-type ClassRecord = Pick<Named, 'id'>;
-/**
- * Has to run before a class is renamed. A folder for last year's class 7 is also for this year's, as long as both have
- * the same name. This links the folder to this year's class itself, so that it stays for this class.
- */
-export const linkFoldersToClass = ({ id }: ClassRecord) =>
-  store.run(
-    `insert into drive_class(folder, class)
-     select distinct linked.folder, renamed.id from class renamed
-       join class namesake on namesake.name = renamed.name and namesake.branch = renamed.branch
-       join drive_class linked on linked.class = namesake.id where renamed.id = ? on conflict do nothing`,
-    id,
-  );
 /** The classes of the current session that a folder is for. */
 export const classesOf = ({ academicSession: session }: Caller, { id }: Folder) =>
   store.all<ClassRecord>(`${classesSql} and c.academic_session is ?`, id, session);

@@ -25,8 +25,9 @@ export function saveDriveFolders({ branches }: Institute, { id, report, isUnchan
         branch,
         name,
       )?.id;
-      // The last file had the folder already, so the office has renamed it in the app, or made it private.
-      if (!storedFolder && foldersBefore.some(before => before.name === name)) {
+      const wasInLastFile = foldersBefore.some(before => before.name === name);
+      if (!storedFolder && wasInLastFile) {
+        // Somebody who has changed nothing about the folders in the file need not read this again.
         if (!isUnchanged)
           report.push(`The folder ${name} of ${branchName} was renamed in the app or made private there.`);
         continue;

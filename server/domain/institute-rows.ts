@@ -10,8 +10,8 @@ export interface InstituteInWork {
   headBranch: number;
   report: Report;
   /**
-   * Whether the part of the file that is being applied, such as the classes, is the same as the last time. Then records
-   * that the file doesn't name were added or renamed in the app, and have to stay.
+   * Whether the part of the file that is being applied, such as the polls, is the same as the last time. Then all
+   * differences between the file and the stored records come from changes in the app, which have to stay.
    */
   isUnchanged?: boolean;
   /** The file as it was last applied. Undefined if there was none, or if this version can't read it. */

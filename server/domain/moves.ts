@@ -45,19 +45,20 @@ export function announceSessionChange({ type, organisation }: Pick<Caller, 'type
 }
 /**
  * To be called when a session gets a student. The session is switched on (status "P"), so that it begins by itself on
- * its first day. In the holidays before that day, a session that has students is already the running one, so phones may
- * have to be told.
+ * its first day.
  */
 export function activateSession(caller: Caller, session: number) {
-  const switchedOn = store.run(
-    "update academic_session set status = 'P' where id = ? and status <> 'P' and ends >= ?",
-    session,
-    today(),
-  );
-  // `caller` was read when the call began, so it still has the session that was running then.
-  const runningBefore = caller.academicSession;
-  const runningNow = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch)?.id;
-  if (switchedOn > 0 || runningNow !== runningBefore) announceSessionChange(caller);
+  const isSwitchedOn =
+    store.run(
+      "update academic_session set status = 'P' where id = ? and status <> 'P' and ends >= ?",
+      session,
+      today(),
+    ) > 0;
+  // In the holidays, next year's session becomes the running one when it gets its first student. `caller` was read when
+  // the call began, so it still has the session that was running then.
+  const running = store.one<{ id: number }>('select id from running_session where branch = ?', caller.branch);
+  const isOtherRunning = running?.id !== caller.academicSession;
+  if (isSwitchedOn || isOtherRunning) announceSessionChange(caller);
 }
 
 /** The day up to which phones have heard of sessions that began or ended. */

@@ -52,6 +52,18 @@ const detailsOf = ({
   first: name.split(' ')[0],
   last: name.split(' ').slice(1).join(' '),
 });
+const staffNamed = async (acting: ActingPerson, name: string) =>
+  (await people(acting).staff()).staff.find(one => one.name === name)!;
+/** A colleague as Asha sees him or her in the list of the staff. */
+const staff = (name: string) => staffNamed(asha(), name);
+/** The parameters with which the page saves a colleague's details unchanged. */
+const colleagueDetails = async (acting: ActingPerson, name: string) => ({
+  ...detailsOf({ ...(await staffNamed(acting, name)), mother: '', father: '', address: '' }),
+  role: roles.staff,
+});
+const rightsOf = async (member: string) => (await people(asha()).details({ member, role: roles.staff })).rights;
+/** The stored text of some rights, such as "mnMnu_2,mnMnu_3@@@". */
+const accessTo = (...rights: OfficeRight[]) => accessText(rights.map(tokenOf));
 /**
  * What the office enters for a new student, who has two phone numbers. No admission fee is charged, and the empty `day`
  * stands for an admission today.
@@ -260,18 +272,6 @@ test('a terminated student keeps all records, and has no account to open until t
   assert.equal(accountsOf(demoPhones.maya).length, 1);
 });
 
-const staffNamed = async (acting: ActingPerson, name: string) =>
-  (await people(acting).staff()).staff.find(one => one.name === name)!;
-/** A colleague as Asha sees him or her in the list of the staff. */
-const staff = (name: string) => staffNamed(asha(), name);
-/** The parameters with which the page saves a colleague's details unchanged. */
-const colleagueDetails = async (acting: ActingPerson, name: string) => ({
-  ...detailsOf({ ...(await staffNamed(acting, name)), mother: '', father: '', address: '' }),
-  role: roles.staff,
-});
-/** The stored text of some rights, such as "mnMnu_2,mnMnu_3@@@". */
-const accessTo = (...rights: OfficeRight[]) => accessText(rights.map(tokenOf));
-
 test('a colleague uses new rights at once, loses them at once, and gives nobody more than she has', async () => {
   const { id } = await staff('Isha Nair');
   const isha = actAs(demoPhones.isha);
@@ -301,17 +301,7 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
   for (const access of [firstChoice, secondChoice]) {
     await people(asha()).changeRights({ member: id, access, before });
   }
-  const rightsOf = async (member: string) => (await people(asha()).details({ member, role: roles.staff })).rights;
   assert.equal(await rightsOf(id), accessTo('colleagues', 'addNotice', 'suggestions', 'chat'));
-  // The institute's file lets Mohan see the school buses, and the editor of rights has no button for that. So he keeps
-  // this right when Asha takes the chat from him and gives him the calendar.
-  const mohan = await staff('Mohan Lal');
-  const access = accessTo('calendar', 'buses');
-  await people(asha()).changeRights({ member: mohan.id, access, before: accessTo('buses', 'chat') });
-  assert.equal(await rightsOf(mohan.id), access);
-  // Some pages don't send `before`, and don't know this right.
-  await people(asha()).changeRights({ member: mohan.id, access: accessTo('notices') });
-  assert.equal(await rightsOf(mohan.id), accessTo('notices', 'buses'));
   const wrongTexts = {
     'one group of rights in place of four': 'mnMnu_2',
     'a right in the wrong group': 'mnMnu_2@mnMnu_2@@',
@@ -323,6 +313,19 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
   // "NA" means no rights at all.
   await give(asha(), 'NA');
   await assert.rejects(isha.service(placeService).places({ counts: 'waiting' }), refused(commonCodes.notAllowed));
+});
+
+test('colleagues keep a right for which the editor of rights has no button', async () => {
+  const { id: member } = await staff('Mohan Lal');
+  // The institute's file lets Mohan see the school buses. In the app, nobody can give or take this right.
+  const before = accessTo('buses', 'chat');
+  assert.equal(await rightsOf(member), before);
+  // Asha takes the chat from him and gives him the calendar. Her page sends the right to see the buses as it was.
+  await people(asha()).changeRights({ member, access: accessTo('calendar', 'buses'), before });
+  assert.equal(await rightsOf(member), accessTo('calendar', 'buses'));
+  // Some pages don't know the right, and don't send `before` either.
+  await people(asha()).changeRights({ member, access: accessTo('notices') });
+  assert.equal(await rightsOf(member), accessTo('notices', 'buses'));
 });
 
 test('colleagues change the number of somebody else only if they hold all rights of that person', async () => {
@@ -348,6 +351,21 @@ test('colleagues change the number of somebody else only if they hold all rights
   assert.equal(accountsOf('9555555557').length, 1);
 });
 
+test('people who change their own number hear how many accounts in other institutes keep the old one', async () => {
+  const device = asha();
+  const details = await colleagueDetails(device, 'Asha Rao');
+  const accountAtSummit = store.insert(
+    `insert into account(person, branch, role, since) select person, ?, '${roles.staff}', 0 from account where id = ?`,
+    accountsOf(demoPhones.omar)[0]!.branch,
+    accountsOf(demoPhones.asha)[0]!.id,
+  );
+  await assert.rejects(people(device).changeDetails({ ...details, phones: '9000000093', changed: 'phone' }), {
+    ...refused(unprovedNumber),
+    reply: { errorCode: unprovedNumber, others: 1 },
+  });
+  store.run('delete from account where id = ?', accountAtSummit);
+});
+
 test('people prove their own new number before they sign in with it, and the old number gets a message', async () => {
   // `asha()` signs in with the old number, which fails once that has changed. So the test keeps this session.
   const device = asha();
@@ -356,16 +374,8 @@ test('people prove their own new number before they sign in with it, and the old
   // A number can also be typed with spaces and the country's code.
   const ashasDetails = { ...unchanged, phones: '+91 90000 00091', changed: 'phone' };
   const sentCode = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === newNumber)!.text)![0];
-  // For the first call Asha also has an account at Summit Classes. The refusal says how many `others` she has, because
-  // they keep the old number.
-  const otherAccount = store.insert(
-    `insert into account(person, branch, role, since) select person, ?, '${roles.staff}', 0 from account where id = ?`,
-    accountsOf(demoPhones.omar)[0]!.branch,
-    accountsOf(demoPhones.asha)[0]!.id,
-  );
-  const unproved = { ...refused(unprovedNumber), reply: { errorCode: unprovedNumber, others: 1 } };
-  await assert.rejects(people(device).changeDetails(ashasDetails), unproved);
-  store.run('delete from account where id = ?', otherAccount);
+  // This call sends the one-time password.
+  await assert.rejects(people(device).changeDetails(ashasDetails), refused(unprovedNumber));
   const wrongCode = sentCode() === '000000' ? '111111' : '000000';
   await assert.rejects(
     people(device).changeDetails({ ...ashasDetails, code: wrongCode }),

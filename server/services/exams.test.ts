@@ -6,6 +6,7 @@ import { noStem, numbered, toOptions } from '../../contract/paper.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { allSections, examService, readSections, sittingService } from '../../contract/services/exams.ts';
 import { momentOf, setClock, today } from '../domain/clock.ts';
+import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
@@ -129,7 +130,7 @@ test('an exam is for all students of a class, or for chosen ones', async () => {
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
   await assert.rejects(ravi().changePart({ ...partIds, sections: [], students: [] }), refused(commonCodes.notValid));
   // Somebody who has left the class since the page was opened is left out.
-  const gone = actAs(demoPhones.tara).account.id;
+  const gone = opaque('member', actAs(demoPhones.tara).account.id);
   await ravi().changePart({ ...partIds, sections: [nina.section], students: [nina.key, gone] });
   assert.deepEqual([(await part()).students, (await part()).sectionIds], [1, nina.section]);
   const row = (await ravi().exams({ published: false, month: thisMonth() })).exams.find(({ key }) => key === exam)!;
@@ -174,50 +175,65 @@ test('a class without sections is called by its name alone', async () => {
   store.run("delete from subject_class where class in (select id from class where name = '10')");
 });
 
-test('a student of two batches counts once, and is listed in both', async () => {
+/** Adds an exam in physics for the course "Science 11", and returns the names by which calls find its parts. */
+async function addPhysicsExam() {
   const omar = actAs(demoPhones.omar).service(examService);
   const { key: exam } = await omar.addExam(examFields());
-  const schoolClass = (await omar.classes({ exam })).classes.find(({ name }) => name === 'Science 11')!;
-  const [physics] = (await omar.subjects({ schoolClass: schoolClass.key })).subjects;
-  await omar.addPart({ exam, schoolClass: schoolClass.key, subject: physics!.key });
-  const evening = readSections(schoolClass.sections).find(({ name }) => name === 'Evening')!.id;
-  // Lena is in the morning batch already.
-  const lena = Number(actAs(demoPhones.lena).account.id);
-  store.addWithoutId('enrolment', { account: lena, class: Number(schoolClass.id), section: Number(evening) });
-  const [part] = (await omar.classes({ exam })).parts;
-  const { students: rows } = await omar.students({
-    exam,
-    sections: '',
-    subject: physics!.id,
-    schoolClass: schoolClass.id,
+  const course = (await omar.classes({ exam })).classes.find(({ name }) => name === 'Science 11')!;
+  const physics = (await omar.subjects({ schoolClass: course.key })).subjects[0]!;
+  await omar.addPart({ exam, schoolClass: course.key, subject: physics.key });
+  return { exam, course, physics, partIds: { exam, subject: physics.id, schoolClass: course.id } };
+}
+/** Lena is in the batch "Morning" of "Science 11". This adds her to another batch. */
+const addLenaTo = (course: string | number, batch: string | number) =>
+  store.addWithoutId('enrolment', {
+    account: Number(actAs(demoPhones.lena).account.id),
+    class: Number(course),
+    section: Number(batch),
   });
-  assert.equal(part?.students, new Set(rows.map(({ id }) => id)).size);
-  const rowsOfLena = rows.filter(({ name }) => name === 'Lena Voss');
-  assert.equal(rowsOfLena.length, 2);
+const isLena = ({ name }: { name: string }) => name === 'Lena Voss';
 
-  // Lena is in the lists of both batches.
-  const sittings = actAs(demoPhones.omar).service(sittingService);
-  for (const { section } of rowsOfLena) {
-    const { students } = await sittings.sheets({ exam, section });
-    assert.ok(students.some(({ name }) => name === 'Lena Voss'));
-  }
-  // Another course sits the same exam, and Lena is in its only batch too. That list was empty once.
+test('a student of two batches counts once, and is listed in both', async () => {
+  const omar = actAs(demoPhones.omar);
+  const { exam, course, partIds } = await addPhysicsExam();
+  const evening = readSections(course.sections).find(({ name }) => name === 'Evening')!.id;
+  addLenaTo(course.id, evening);
+  const [part] = (await omar.service(examService).classes({ exam })).parts;
+  const { students: rows } = await omar.service(examService).students({ ...partIds, sections: '' });
+  assert.equal(part?.students, new Set(rows.map(({ id }) => id)).size);
+  const batchesOfLena = rows.filter(isLena).map(({ section }) => section);
+  assert.equal(batchesOfLena.length, 2);
+  for (const section of batchesOfLena)
+    assert.ok((await omar.service(sittingService).sheets({ exam, section })).students.some(isLena));
+});
+
+test('a student of two courses that sit the same exam is listed in both', async () => {
+  const omar = actAs(demoPhones.omar);
+  const { exam, physics } = await addPhysicsExam();
   const foundation = store.one<{ id: number }>("select id from class where name = 'Foundation'")!.id;
   const noon = store.one<{ id: number }>('select id from section where class = ?', foundation)!.id;
-  store.addWithoutId('subject_class', { class: foundation, learning_subject: physics!.id });
-  store.addWithoutId('enrolment', { account: lena, class: foundation, section: noon });
-  const foundationIds = { exam, subject: physics!.key, schoolClass: String(foundation) };
-  await omar.addPart(foundationIds);
-  const atNoon = await sittings.sheets({ exam, section: String(noon) });
-  assert.ok(atNoon.students.some(({ name, place }) => name === 'Lena Voss' && place === 'Foundation - Noon'));
-  await omar.deletePart({ ...foundationIds, subject: physics!.id });
+  store.addWithoutId('subject_class', { class: foundation, learning_subject: physics.id });
+  addLenaTo(foundation, noon);
+  const schoolClass = String(foundation);
+  await omar.service(examService).addPart({ exam, schoolClass, subject: physics.key });
+  const { students } = await omar.service(sittingService).sheets({ exam, section: String(noon) });
+  assert.equal(students.find(isLena)?.place, 'Foundation - Noon');
 
-  // The server stores who sits an exam, but not for which batch. Here students who are only in the morning batch sit it
-  // too, so only that batch is named. When Lena sits it alone, it may be for either of her batches, and both are named.
+  // `deletePart` takes the subject's id, and not the key that `addPart` takes.
+  await omar.service(examService).deletePart({ exam, schoolClass, subject: physics.id });
+  assert.equal((await omar.service(examService).classes({ exam })).parts.length, 1);
+});
+
+test('an exam names the batches for which it can be meant', async () => {
+  const omar = actAs(demoPhones.omar).service(examService);
+  const { exam, partIds } = await addPhysicsExam();
   const batches = async () => (await omar.classes({ exam })).parts[0]?.sectionNames;
+  // The whole course sits the exam. Lena attends "Morning" and, since an earlier test, "Evening". All others attend only
+  // "Morning", so the exam is meant for this batch.
   assert.equal(await batches(), 'Morning');
-  const partIds = { exam, subject: physics!.id, schoolClass: schoolClass.id };
-  await omar.changePart({ ...partIds, sections: [evening], students: [rowsOfLena[0]!.key] });
+  // When Lena sits it alone, it can be meant for either of her batches.
+  const lena = (await omar.students({ ...partIds, sections: '' })).students.find(isLena)!;
+  await omar.changePart({ ...partIds, sections: [lena.section], students: [lena.key] });
   assert.equal(await batches(), 'Evening,Morning');
 });
 

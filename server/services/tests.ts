@@ -165,16 +165,17 @@ serve(testService, {
   },
   changeQuestion(_, { question, changed, seen, ...typed }) {
     const { storedTest } = question;
-    const written = questionFields(storedTest, typed);
-    if (!written) return invalid;
-    const stored = { text: question.text, options: question.options, correct: question.correct ?? 0 };
-    const entered = { ...written, options: JSON.stringify(written.options) };
-    const fields = withSeenChanges<typeof entered>(stored, entered, changed, seen);
-    if (!fields) return outdated;
-    const changesTexts = fields.text !== question.text || fields.options !== question.options;
+    const fields = questionFields(storedTest, typed);
+    if (!fields) return invalid;
+    const storedRow = { text: question.text, options: question.options, correct: question.correct ?? 0 };
+    // The database has the options of a question in one text.
+    const typedRow = { ...fields, options: JSON.stringify(fields.options) };
+    const newRow = withSeenChanges<typeof typedRow>(storedRow, typedRow, changed, seen);
+    if (!newRow) return outdated;
+    const changesTexts = newRow.text !== question.text || newRow.options !== question.options;
     // Students may have answered a scheduled test already, so only the right option can still be corrected.
     if (isScheduled(storedTest) && changesTexts) return notAllowed;
-    changeQuestion(question, fields);
+    changeQuestion(question, newRow);
     return {};
   },
   deleteQuestion: (_, { question }) => removeUnlessScheduled(question),

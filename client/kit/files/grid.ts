@@ -10,6 +10,7 @@ export function groupSizes(count: number, seed: string): number[] {
   let previous = 0;
   // The sizes look random but follow from the seed. So the pictures keep their places when the screen is drawn again.
   let random = [...seed].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) >>> 0, 7);
+  // More than four pictures are left here, and a group takes at most four. So the last group has at least one.
   while (left > 4) {
     random = (random * 1_103_515_245 + 12_345) >>> 0;
     let size = 2 + ((random >>> 16) % 3);

@@ -51,7 +51,8 @@ export async function loadComments(post: Post) {
 /** Sends a comment. Returns whether the server has saved it. */
 export async function addComment(post: Post, text: string, written: Written) {
   const { key, authorKey: author } = post;
-  // A retry after a lost reply sends the count of the first try. With another count it would add a second comment.
+  // A retry after a lost reply repeats the call with the same count. With another one the server would take it for a
+  // changed comment, and refuse it.
   post.countSent ??= post.comments + 1;
   const call = community.addComment({ post: key, text, action: adding, author, counted: post.countSent }, written);
   const reply = await ask(call, { coversPage: false, ...ifPostGone(post) });

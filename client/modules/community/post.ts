@@ -2,7 +2,6 @@
 import { html, nothing } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { live } from 'lit-html/directives/live.js';
-import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Attachment } from '../../../contract/attachments.ts';
 import { fileKind } from '../../../contract/files.ts';
@@ -26,55 +25,13 @@ import {
   showCommentOptions,
   showPostOptions,
 } from './actions.ts';
+import { measured } from './read-more.ts';
 import { type Comment, isLoved, type Page, type Post, state } from './records.ts';
 import { rights } from './rights.ts';
 import { countText, timeSince } from './words.ts';
 
-/** The post that each text element on the screen belongs to. */
-const postOfText = new WeakMap<Element, Post>();
-/**
- * Finds out which texts are cut off and need a "Read more". All texts of a drawing are measured together: an observer
- * for each of them would slow down scrolling.
- */
-function measure(texts: Iterable<Element>) {
-  for (const text of texts) {
-    const post = postOfText.get(text)!;
-    // Browsers round both heights, so a text that is wholly on view can seem to be a pixel or two longer.
-    const isCutOff = text.scrollHeight > text.clientHeight + 2;
-    // An unfolded text is never cut off, but it keeps the button that folds it again.
-    const isLong = post.isUnfolded || isCutOff;
-    if (post.isLong !== isLong) post.isLong = isLong;
-  }
-}
-/** The texts that the current drawing has added and that are not measured yet. */
-const newTexts = new Set<Element>();
-function measureNewTexts() {
-  measure(newTexts);
-  newTexts.clear();
-}
-// Texts wrap differently when the width changes, as when this page becomes a column beside another module.
-window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
-const measureCallbacks = new WeakMap<Post, (text?: Element) => void>();
-/**
- * Has a post's text measured when it appears. `ref` calls every function that it has not had before. So each post keeps
- * its function, or its text would be measured at each drawing.
- */
-function measureWhenDrawn(post: Post) {
-  let callback = measureCallbacks.get(post);
-  if (!callback) {
-    callback = text => {
-      if (!text) return;
-      if (!newTexts.size) queueMicrotask(measureNewTexts);
-      newTexts.add(text);
-      postOfText.set(text, post);
-    };
-    measureCallbacks.set(post, callback);
-  }
-  return ref(callback);
-}
-
 const textOf = (post: Post) => html`
-  <div class="words ${post.isUnfolded ? '' : 'short'}" ${measureWhenDrawn(post)}>${richText(post.text, { markup: true })}</div>
+  <div class="words ${post.isUnfolded ? '' : 'short'}" ${measured(post)}>${richText(post.text, { markup: true })}</div>
   ${
     post.isLong
       ? html`<button class="more" @click=${() => {
@@ -153,8 +110,8 @@ const send = (post: Post) => async (event: SubmitEvent) => {
     writeDraft(draft, '');
     input.value = '';
   };
-  // If the person leaves the screen before the reply, `addComment` returns false. The call itself then runs
-  // `clearSent` after the save.
+  // If the person leaves the screen during the call, `addComment` returns false. After the save, the app then calls the
+  // function that `rememberSent` has returned.
   if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => clearSent })) clearSent();
 };
 

@@ -40,10 +40,10 @@ export interface Post
   thread: Comment[] | undefined;
   /**
    * The call for a new comment also sends the number of comments that the post will have. This number is kept until a
-   * reply comes: a retry with another number would add the comment twice.
+   * reply comes, so that a retry repeats the same call.
    */
   countSent: number | undefined;
-  /** Whether the text is too long to be shown whole at first. `post.ts` measures that once the text is on the page. */
+  /** Whether the text is too long to be shown whole at first. `read-more.ts` measures that once the text is on the page. */
   isLong: boolean;
   isUnfolded: boolean;
   /** The sequence number of this device's last change to the post. Replies to earlier calls don't include it. */

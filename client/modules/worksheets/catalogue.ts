@@ -4,6 +4,15 @@ import type { CatalogueEntry } from './entry.ts';
 /** The folder that this module has in the finished app. */
 const moduleFolder = '../tandrel';
 
+type Kind = Record<'page' | 'name' | 'picture' | 'colour', string>;
+/** What all worksheets of one kind share, under the short names that `entry.ts` explains. */
+const kindOf = ({ page, name, picture, colour }: Kind): CatalogueEntry['src'] => ({
+  u: `${moduleFolder}/${page}`,
+  h: name,
+  i: picture,
+  c: colour,
+  o: 'p',
+});
 /** A worksheet with tasks of one kind. No number in them is higher than `level`. `entry.ts` explains the fields. */
 const numberTasks = (cat: 'count' | 'add', name: string, colour: string, level: number): CatalogueEntry => ({
   cat,
@@ -12,7 +21,7 @@ const numberTasks = (cat: 'count' | 'add', name: string, colour: string, level: 
   level: String(level),
   mode: cat,
   db: '',
-  src: { u: `${moduleFolder}/count`, h: name, i: cat, c: colour, o: 'p' },
+  src: kindOf({ page: 'count', name, picture: cat, colour }),
 });
 /** A drawing to colour. `cat` is its name in `drawings.ts`. */
 const colouring = (cat: string): CatalogueEntry => ({
@@ -22,7 +31,7 @@ const colouring = (cat: string): CatalogueEntry => ({
   level: '1',
   mode: 'colour',
   db: 'colordb',
-  src: { u: `${moduleFolder}/colour`, h: 'Colorpad', i: '', c: '#63b9c0', o: 'p' },
+  src: kindOf({ page: 'colour', name: 'Colorpad', picture: '', colour: '#63b9c0' }),
 });
 
 const wrkshtArr: Record<string, CatalogueEntry> = {

@@ -31,8 +31,6 @@ interface Converter<Row> {
   pack(row: Row): KeptRow;
   unpack(parts: string[], id: string, key: string): unknown;
 }
-/** A converter for rows of any type. */
-type AnyConverter = Converter<never>;
 /** The lists of the reply that are cached. */
 const converters = {
   topics: {
@@ -81,8 +79,10 @@ const converters = {
       topics,
     }),
   },
+  // Questions are cached with all columns in which they travel, as on the page of a single question.
   questions: converterFor(columns.question),
-} satisfies Partial<Record<ListName & keyof Reply, AnyConverter>>;
+} satisfies Partial<Record<ListName & keyof Reply, Converter<never>>>;
+// TypeScript can't tell that each converter only gets rows of its own list, so here they take `unknown` rows.
 const cachedLists = Object.entries(converters) as [keyof typeof converters, Converter<unknown>][];
 
 const writeCache = (id: string, reply: Reply) =>

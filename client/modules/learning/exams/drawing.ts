@@ -193,6 +193,7 @@ function rotate(degrees: number) {
   state.rotation = (state.rotation + degrees) % 360;
   showCanvas();
 }
+/** Shows the photo as it was loaded. "Undo" then brings back the strokes, but not the rotation. */
 function removeChanges() {
   rememberStrokes();
   showStrokes([]);

@@ -99,12 +99,11 @@ const formValuesOf = ({ type, title, text, options, hours, minutes }: WrittenCha
 });
 /**
  * The names of the changed fields, and the values that stood there before. The form has two fields for the maximum
- * time, but the server stores it as one number of minutes. So a change of either is sent as a change of `minutes`.
+ * time, but the server stores it as one number of minutes. So when somebody changes 1 hour 30 minutes, the changed field
+ * is `minutes`, and "90" stood there before.
  */
 function changesOf({ hours, minutes }: WrittenChapterTest) {
-  const names = form.changed().split(',');
-  // `form.seen()` has the former values in the order of these names.
-  const oldValues = new Map(form.seen().map((text, index) => [names[index], text]));
+  const oldValues = new Map(Object.entries(form.seenByName()));
   const isTimeChanged = oldValues.has('hours') || oldValues.has('minutes');
   oldValues.delete('hours');
   if (isTimeChanged) oldValues.set('minutes', String(hours * 60 + minutes));

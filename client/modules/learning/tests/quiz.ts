@@ -78,7 +78,8 @@ function createQuiz(test: Test) {
       changed: form.changed(),
       seen: form.seen(),
     });
-    // If only the reply is lost, `showNewer` loads the values of this save. They must not look like a colleague's.
+    // If only the reply is lost, the server has these values, and `showNewer` loads them. Without this line, the form
+    // would show them as those of a colleague.
     form.markUnconfirmed();
     if (!(await ask(call, { onFailure: showNewer }))) return false;
     const savedQuestion = { ...question, ...texts, answer: Number(sent.correct) };
