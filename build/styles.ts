@@ -13,9 +13,9 @@ export const screenStyles = (firstFiles: readonly string[]): Plugin => ({
   setup(bundle) {
     bundle.onResolve({ filter: /\.css$/ }, async ({ path, importer, resolveDir, kind, pluginData }) => {
       const isImportedByScreen = kind === 'import-statement' && !firstFiles.includes(relative('.', importer));
-      // `resolve` below calls this function again, which then leaves the search for the file to esbuild.
-      const isSecondCall = pluginData === secondCall;
-      if (!isImportedByScreen || isSecondCall) return undefined;
+      if (!isImportedByScreen) return undefined;
+      // `resolve` below asks this function again. Now esbuild itself has to find the file.
+      if (pluginData === secondCall) return undefined;
       const resolved = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: secondCall });
       return { ...resolved, namespace: 'screen styles', sideEffects: true };
     });

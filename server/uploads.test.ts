@@ -240,16 +240,23 @@ test('refused and interrupted uploads leave no files behind', async () => {
   const socket = connect(Number(port), '127.0.0.1');
   // This upload announces 90,000 bytes and is cut off after 60,000. Its field "try" has the name under which the device
   // can ask how many bytes have arrived: "7".
-  const fieldHead = (name: string) => `--x\r\nContent-Disposition: form-data; name=${name}\r\n\r\n`;
-  const fields = `${fieldHead('"try"')}7\r\n${fieldHead('"file"; filename="half.txt"')}`;
-  const requestHead = [
+  const request = [
     'POST /Upload/AppUpload HTTP/1.1',
     'Host: x',
     `Cookie: ${ravi}`,
     'Content-Type: multipart/form-data; boundary=x',
     'Content-Length: 90000',
-  ].join('\r\n');
-  socket.write(`${requestHead}\r\n\r\n${fields}${'a'.repeat(40_000)}`);
+    '',
+    '--x',
+    'Content-Disposition: form-data; name="try"',
+    '',
+    '7',
+    '--x',
+    'Content-Disposition: form-data; name="file"; filename="half.txt"',
+    '',
+    'a'.repeat(40_000),
+  ];
+  socket.write(request.join('\r\n'));
   while (countFilesOnDisk() === before) await new Promise(done => setTimeout(done, 10));
   const arrivedBytes = async () => ((await (await get('arriving/7')).json()) as { bytes: number }).bytes;
   const beginning = await arrivedBytes();

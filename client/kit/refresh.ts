@@ -20,8 +20,9 @@ export function createRefresher(
   fetchNews: () => Promise<boolean | undefined>,
   { alsoWhenHidden }: RefreshOptions = {},
 ) {
-  let isWanted = false;
   let isRunning = false;
+  /** Whether another refresh was started since `fetchNews` was last called. */
+  let isStartedAgain = false;
   /** Ends the pause that is running, if any. */
   let endPause = () => {};
   const pause = (time: number) =>
@@ -39,26 +40,27 @@ export function createRefresher(
   async function refresh() {
     isRunning = true;
     let pauseMs = firstPauseMs;
+    let hasMore: boolean | undefined = true;
     try {
-      while (isWanted) {
-        isWanted = false;
+      while (hasMore !== false || isStartedAgain) {
+        isStartedAgain = false;
         await untilPossible();
-        const hasMore = await fetchNews();
+        hasMore = await fetchNews();
         const hasFailed = hasMore === undefined;
-        if (!hasFailed) pauseMs = firstPauseMs;
-        // When another refresh was started during the failed call, the next try follows without a pause.
-        if (hasFailed && !isWanted) {
+        if (!hasFailed) {
+          pauseMs = firstPauseMs;
+        } else if (!isStartedAgain) {
+          // A refresh that was started during the failed call follows without a pause.
           await pause(pauseMs);
           pauseMs = Math.min(pauseMs * 2, longestPauseMs);
         }
-        if (hasMore || hasFailed) isWanted = true;
       }
     } finally {
       isRunning = false;
     }
   }
   return async () => {
-    isWanted = true;
+    isStartedAgain = true;
     endPause();
     if (!isRunning) await refresh();
   };

@@ -18,7 +18,7 @@ import { worksheetServices } from './worksheets.ts';
 /** Copies a list and the lists in it, but no other values. Only separately installed pages call this. */
 const getArray = (list: readonly unknown[]): unknown[] =>
   list.map(item => (Array.isArray(item) ? getArray(item) : item));
-/** Calls a function of another frame's page. In the page's queue of calls, `success` is the name of the function. */
+/** Calls a function of another frame's page, which reads these calls from its `callQueue`. */
 function routeIframeCall(frameId: string, functionName: string, args: unknown[]) {
   const frame = document.getElementById(frameId) as HTMLIFrameElement | null;
   const page = frame?.contentWindow as { callQueue?: CallRecord[] } | null | undefined;

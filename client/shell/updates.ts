@@ -93,15 +93,19 @@ export async function updateModules() {
   const rows = moduleTable();
   const save = () => storage.write(keys.moduleTable, { settings: rows });
   save();
-  const updated: string[] = [];
-  /** Tells which modules were updated. One message names all of them, unless some take much longer than the others. */
+  /** The updated modules that no message has named yet. */
+  let unnamed: string[] = [];
+  /**
+   * One message names all updated modules, so the last of them shows it. It waits for the modules that are still being
+   * updated, but no longer than ten seconds.
+   */
   async function announce(name: string) {
-    const count = updated.push(name);
+    unnamed.push(name);
     await Promise.race([allUpdates, wait(10_000)]);
-    // When another module was updated meanwhile, its call of this function names all of them.
-    if (updated.length !== count) return;
-    const names = new Intl.ListFormat('en-IN').format(updated);
-    updated.length = 0;
+    const isLast = unnamed.at(-1) === name;
+    if (!isLast) return;
+    const names = new Intl.ListFormat('en-IN').format(unnamed);
+    unnamed = [];
     showToast(`Updated ${names}. Please restart if needed.`, 'note');
   }
   async function update(row: ModuleRow) {

@@ -117,16 +117,18 @@ const science11: readonly DemoQuestion[] = [
 ];
 
 /** Finds somebody's account. `place` is a student's class and section, "7-B", and empty for staff. */
-const findPerson = (branch: number, name: string) =>
-  store.one<{ id: number; staff: number; place: string }>(
-    `select a.id, a.role <> '${roles.student}' staff, coalesce(c.name || coalesce('-' || s.name, ''), '') place
+function findPerson(branch: number, name: string) {
+  const person = store.one<{ id: number; staff: number; className: string | null; section: string | null }>(
+    `select a.id, a.role <> '${roles.student}' staff, c.name className, s.name section
      from account a join person p on p.id = a.person left join enrolment e on e.account = a.id
        left join class c on c.id = e.class left join section s on s.id = e.section
      where a.branch = ? and ${fullNameSql} = ? order by a.id`,
     branch,
     name,
   )!;
-/** Finds the chapter or topic with this name. */
+  return { id: person.id, staff: person.staff, place: [person.className, person.section].filter(Boolean).join('-') };
+}
+/** Finds the chapter or topic with this name. For a chapter, `topic` is null. */
 const findLesson = (branch: number, name: string) =>
   store.one<{ chapter: number; topic: number | null }>(
     `select c.id chapter, t.id topic from chapter c join learning_subject s on s.id = c.learning_subject

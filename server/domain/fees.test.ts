@@ -138,7 +138,8 @@ test('a payment that the bank reports late is booked with the amount that it had
 
 test("the counter's last receipt can be cancelled after an online payment, unless the payment took over its balance", () => {
   for (const [student, paid, isCancellable] of [
-    // The first student pays exactly for the books, the second one 2000 more.
+    // The first student pays exactly for the books, the second one 2000 more. These 2000 then lower the online payment
+    // for the bus, so the second student's receipt has to stay.
     [1, 3000, true],
     [2, 5000, false],
   ] as const) {

@@ -136,8 +136,9 @@ export const removePicture = ({ album, file }: Picture) =>
   replaceFiles(album, toStoredList(readStoredList(album.texts.files).filter(({ id }) => id !== file)));
 
 /**
- * For each table whose records can appear on a website: the query for the institute whose website shows a record. The
- * `?` stands for the record's id, or for the branch's id if the record is a part of a website.
+ * `file_use` says where a file is used: in "post 17", "notice 4" or "website_part 1 slide 2". The first number is the id
+ * of the post or notice, or that of the branch whose website has the part. These queries find by it the institute whose
+ * website shows the record.
  */
 const instituteSql: Record<string, string> = {
   website_part: 'select organisation from branch where id = ?',
@@ -147,9 +148,8 @@ const instituteSql: Record<string, string> = {
 /** Whether the website of the file's institute shows the file. Then everybody may read it. */
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
   store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
-    // A use is noted as "post 17", or as "website_part 1 slide 2", which begins with the branch's id.
-    const [table = '', recordOrBranch = ''] = record.split(' ');
+    const [table = '', firstNumber = ''] = record.split(' ');
     const sql = instituteSql[table];
     if (!sql) return false;
-    return store.one<{ organisation: number }>(sql, Number(recordOrBranch))?.organisation === organisation;
+    return store.one<{ organisation: number }>(sql, Number(firstNumber))?.organisation === organisation;
   });

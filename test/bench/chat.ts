@@ -13,15 +13,15 @@ async function sendMany(person: Person, count: number, minLength = 0) {
   // The server refuses calls with more than two million letters, so only a few long messages fit into one.
   const messagesInCall = minLength ? 10 : 100;
   for (let sent = 0; sent < count; sent += messagesInCall) {
-    const forEachMessage = <T>(value: T) => Array.from({ length: messagesInCall }, () => value);
-    const none = forEachMessage('');
-    const texts = none.map((_, index) =>
+    const texts = Array.from({ length: messagesInCall }, (_, index) =>
       `Message ${sent + index + 1} has a few words, as most of them do`.padEnd(minLength, ', and then some more'),
     );
+    const forEachText = <T>(value: T) => texts.map(() => value);
+    const none = forEachText('');
     // The server knows who is calling, and a message without an addressee is for the whole group.
     const sender = { senders: none, senderNames: none, roles: none, devices: none, localIds: none };
     const addressee = { addressees: none, addresseeNames: none, groupName: '' };
-    await chat.sendMessages({ ...sender, ...addressee, files: none, groups: forEachMessage(groupId), texts });
+    await chat.sendMessages({ ...sender, ...addressee, files: none, groups: forEachText(groupId), texts });
   }
 }
 

@@ -23,15 +23,15 @@ const isAdding = queryValue('mode') === 'add';
 const lowestSum = isAdding ? 2 : 1;
 /** The highest number of apples in a task. It is above the lowest, because no two tasks in a row have the same sum. */
 const highestSum = Math.max(lowestSum + 1, Math.min(10, level));
-/** A random number from 1 to `highest`. */
-const randomTo = (highest: number) => 1 + Math.floor(Math.random() * highest);
+/** A random number from `lowest` to `highest`, both included. */
+const randomBetween = (lowest: number, highest: number) => lowest + Math.floor(Math.random() * (highest - lowest + 1));
 
 function newTask(previousSum = 0) {
   let sum = previousSum;
-  while (sum === previousSum) sum = lowestSum - 1 + randomTo(highestSum - lowestSum + 1);
-  const first = isAdding ? randomTo(sum - 1) : sum;
+  while (sum === previousSum) sum = randomBetween(lowestSum, highestSum);
+  const first = isAdding ? randomBetween(1, sum - 1) : sum;
   // The answers are four numbers in a row, such as 3, 4, 5, 6. The right one is among them, at a random position.
-  const numbersBeforeSum = randomTo(4) - 1;
+  const numbersBeforeSum = randomBetween(0, 3);
   // All four are between 1 and `highestSum`. If that is less than 4, the answers are 1, 2, 3, 4.
   const lowestAnswer = Math.max(1, Math.min(sum - numbersBeforeSum, highestSum - 3));
   const answers = [0, 1, 2, 3].map(difference => lowestAnswer + difference);

@@ -137,14 +137,11 @@ const refreshButton = {
   icon: 'refresh' as const,
   run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed(), refreshDrive()]),
 };
-/**
- * In a wide window each tab but the first is a page of its own, without the figures and buttons of the home. This is
- * the title of that page, or empty while the home is shown.
- */
-const tabPageTitle = () => (WEB && room.hasMenu && state.tab !== 'activity' ? currentTab().label : '');
-const title = () => tabPageTitle() || (institute.session?.name ?? 'ERP');
+/** In a wide window each tab but the first is a page of its own, without the figures and buttons of the home. */
+const isTabPage = () => WEB && room.hasMenu && state.tab !== 'activity';
+const title = () => (isTabPage() ? currentTab().label : (institute.session?.name ?? 'ERP'));
 function heading(): TemplateResult {
-  if (tabPageTitle()) return titleView(title());
+  if (isTabPage()) return titleView(title());
   const sessionButton = html`<button class="session" @click=${showSessions}><span>${title()}</span>${icon('down')}</button>`;
   return html`<h1>${institute.session ? sessionButton : title()}</h1>${shownEntries('heading').map(
     entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
@@ -168,7 +165,7 @@ export const home: Screen = {
   view() {
     const tab = currentTab();
     return html`
-      ${tabPageTitle() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
+      ${isTabPage() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
       <div class="tabs" role="tablist">${tabs().map(tabButton)}</div>
       ${WEB && tab.name === 'activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
       <div class="tab" role="tabpanel" aria-label=${tab.label}>${tab.view?.()}</div>`;

@@ -79,11 +79,11 @@ const screen: Screen = {
   view() {
     const { locating, loaded, closedText } = state;
     const { records, before, checkIn, sessions } = loaded!;
-    const row = records[0];
+    const [row] = records;
+    const [rowOfLastSession] = before;
     const rules = checkIn[0]!;
     const runningId = sessions[0]!.session;
-    /** The days of the running session, or of the previous one. */
-    const daysOf = ({ session }: { session: string }) => (session === runningId ? row : before[0])?.days;
+    const daysOf = ({ session }: { session: string }) => (session === runningId ? row : rowOfLastSession)?.days;
     const figures = months.figures(daysOf);
     const button = (direction: Direction, time: string | null | undefined, isPossible: boolean) =>
       html`<div><button class="main" ?disabled=${!isPossible || locating || !!closedText}

@@ -138,7 +138,7 @@ function createChaptersView(
  * The content of the subject that was tapped last. When two subjects are tapped while their tabs load, the first must
  * not open over the second.
  */
-let latestContent = {};
+let latestContent: unknown;
 export async function openSubject(subject: Subject) {
   const content = createCachedReading<Content>('chapters');
   const open = (chapter: Chapter) =>
