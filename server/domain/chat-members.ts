@@ -4,9 +4,9 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classGroupOf, type Group, isOfClass, teachersSql } from './chat.ts';
 import type { Named } from './classes.ts';
-import { fullName, fullNameSql } from './names.ts';
+import { fullNameSql, nameOrNumberSql } from './names.ts';
 import { placesOfPupil } from './pupils.ts';
-import { isColleagueSql, isStaffSql, isStudent } from './roles.ts';
+import { isColleagueSql, isStaffSql } from './roles.ts';
 
 export interface Member {
   account: number;
@@ -24,28 +24,21 @@ export interface Member {
   class: number | null;
   section: number | null;
 }
-/**
- * The enrolments of all years, except those of students who were taken out of a batch. Marks are still entered for
- * students who have moved on to next year's class.
- */
-const enrolmentsOfAllYearsSql = '(select * from enrolment where ended = 0)';
 const isStudentSql = `a.role = '${roles.student}'`;
-const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
-/** Whether the account `a` belongs to a group. `e` is its enrolment in the group's class, if it has one. */
-const isInGroupSql = (group: Group) =>
-  isOfClass(group)
-    ? `(a.role = '${roles.administrator}' or a.id in (${teachersSql(':id', ':section')}) or ${isEnrolledSql})`
-    : isStaffSql('a');
-/** `enrolmentsSql` is the table of enrolments that count. With `account` only this member is read. */
-const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
+/** Whether the account `a` belongs to the group of a class. `place` is the student's place there, if there is one. */
+const isInClassSql = `(
+  a.role = '${roles.administrator}' or a.id in (${teachersSql(':id', ':section')})
+  or (${isStudentSql} and place.id is not null))`;
+/** The members of a group: staff first, then students, by name. With `account` only this member is returned. */
+export const membersOf = (group: Group, account?: string) =>
   store.all<Member>(
     `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, a.photo,
-       year.id session, year.starts, year.ends, e.class, e.section
+       year.id session, year.starts, year.ends, place.class, place.section
      from account a join person p on p.id = a.person
-       left join ${enrolmentsSql} e on e.account = a.id and e.class = :class and e.section is :section
+       left join belongs place on place.account = a.id and place.class = :class and place.section is :section
        left join academic_session year on year.id = (select id from running_session where branch = a.branch)
-     where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}' and ${isInGroupSql(group)}
-       ${account === undefined ? '' : 'and a.id = :account'}
+     where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}'
+       and ${isOfClass(group) ? isInClassSql : isStaffSql('a')} ${account === undefined ? '' : 'and a.id = :account'}
      order by ${isStudentSql}, lower(${fullNameSql}), a.id`,
     {
       branch: group.branch,
@@ -56,25 +49,29 @@ const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
       account: Number(account ?? 0),
     },
   );
-/** The members of a group: staff first, then students, by name. With `account` only this member is returned. */
-export const membersOf = (group: Group, account?: string) => readMembers(group, 'belongs', account);
-/** The students of a class by name, also those who have moved on to next year's class. */
-export const studentsOf = (group: Group): Named[] =>
-  readMembers(group, enrolmentsOfAllYearsSql)
-    .filter(isStudent)
-    .map(({ account, first_name, last_name, phone }) => ({
-      id: account,
-      name: fullName(first_name, last_name) || phone,
-    }));
+/**
+ * The students of a class or batch by name, without those who were taken out of it. Students who have moved on to next
+ * year's class are still listed, because teachers finish last year's marks.
+ */
+export const studentsOf = ({ branch, class: classId, section }: Group): Named[] =>
+  store.all<Named>(
+    `select a.id, ${nameOrNumberSql} name
+     from enrolment e join account a on a.id = e.account join person p on p.id = a.person
+     where e.class = :class and e.section is :section and e.ended = 0
+       and a.branch = :branch and a.active = 1 and ${isStudentSql}
+     order by lower(${fullNameSql}), a.id`,
+    { branch, class: classId, section },
+  );
 /** Whether the caller belongs to the chat group of a student's class or section, as its teachers do. */
-export const teaches = (caller: Caller, student: number, classId: number) =>
-  placesOfPupil(student, classId).some(place => {
-    // Undefined if the caller doesn't belong to the group.
-    const callersGroup = classGroupOf(caller, place);
-    // A class without sections can have students in several branches, and a group in each. So the student may belong to
-    // the group of another branch.
-    return !!callersGroup && readMembers(callersGroup, enrolmentsOfAllYearsSql, String(student)).length > 0;
-  });
+export function teaches(caller: Caller, student: number, classId: number) {
+  // A class without sections can have students in several branches. Teachers have only those of their own branch.
+  const isOfOwnBranch = store.one(
+    `select 1 from account a where a.id = ? and a.branch = ? and a.active = 1 and ${isStudentSql}`,
+    student,
+    caller.branch,
+  );
+  return !!isOfOwnBranch && placesOfPupil(student, classId).some(place => classGroupOf(caller, place));
+}
 
 interface Colleague {
   person: number;
@@ -145,19 +142,20 @@ export const teachersOf = (group: number) =>
       group,
     )
     .map(({ name }) => name);
+/** The groups of classes, with the names of their class and section. */
+const namedGroupsSql = `(
+  select g.id, g.branch, c.academic_session, c.name class, s.name section
+  from chat_group g join class c on c.id = g.class left join section s on s.id = g.section)`;
 /** Copies the teachers of one academic session to the classes and sections with the same names in another session. */
 export const copyTeachers = (fromSession: number, toSession: number) =>
   store.run(
     `insert into chat_member(chat_group, account)
-     select new_group.id, m.account from class c join chat_group g on g.class = c.id
-       left join section s on s.id = g.section
-       join chat_member m on m.chat_group = g.id join account a on a.id = m.account and a.active = 1
-       join class new_class on new_class.academic_session = ? and new_class.name = c.name
-       left join section new_section
-         on new_section.class = new_class.id and new_section.branch = g.branch and new_section.name = s.name
-       join chat_group new_group on new_group.class = new_class.id and new_group.section is new_section.id
-         and new_group.branch = g.branch
-     where c.academic_session = ? on conflict do nothing`,
-    toSession,
+     select copy.id, teacher.id from ${namedGroupsSql} original
+       join ${namedGroupsSql} copy
+         on copy.branch = original.branch and copy.class = original.class and copy.section is original.section
+       join chat_member m on m.chat_group = original.id join account teacher on teacher.id = m.account
+     where original.academic_session = ? and copy.academic_session = ? and teacher.active = 1
+     on conflict do nothing`,
     fromSession,
+    toSession,
   );

@@ -39,21 +39,21 @@ export function newsFor(
 ): NewsRow[] {
   const idOf = (key: string) => Number(idOfKey('news', key) ?? 0);
   // `cross join` makes SQLite read the news first.
-  const newestSql = (isForCallerSql: string) => `
-    select * from (
-      select n.id, n.kind, n.post, n.created, ${authorNameSql} who from post_news n cross join post p on p.id = n.post
-        join community_page page on page.id = p.page join account a on a.id = n.actor
-        join person author on author.id = a.person
-      where ${isForCallerSql} and n.actor <> :account and n.id > :after and n.id < :before and ${isPostVisibleSql}
-        and (page.active = 1 or :manager)
-      order by n.id desc limit :most) n`;
-  // News for the caller alone and news for everybody are read separately, so that each search can use its index.
-  const rows = store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
-    `${newestSql('n.recipient = :account')} union all ${newestSql('n.organisation = :organisation')}
-     order by id desc limit :most`,
-    { ...sqlValues(caller), after: idOf(after), before: idOf(before) || idAboveAll, most },
-  );
-  return rows.map(row => ({
+  const newestWhere = (isForCallerSql: string) =>
+    store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
+      `select n.id, n.kind, n.post, n.created, ${authorNameSql} who
+       from post_news n cross join post p on p.id = n.post join community_page page on page.id = p.page
+         join account a on a.id = n.actor join person author on author.id = a.person
+       where ${isForCallerSql} and n.actor <> :account and n.id > :after and n.id < :before
+         and ${isPostVisibleSql} and (page.active = 1 or :manager)
+       order by n.id desc limit :most`,
+      { ...sqlValues(caller), after: idOf(after), before: idOf(before) || idAboveAll, most },
+    );
+  // Two searches, so that each can use its index.
+  const forCallerAlone = newestWhere('n.recipient = :account');
+  const forEverybody = newestWhere('n.organisation = :organisation');
+  const newestFirst = [...forCallerAlone, ...forEverybody].sort((one, other) => other.id - one.id);
+  return newestFirst.slice(0, most).map(row => ({
     id: String(row.id),
     key: opaque('news', row.id),
     postId: String(row.post),

@@ -33,23 +33,25 @@ export const enquiryOf = ({ branch }: Caller, id: string) =>
 const mostClosed = 300;
 /**
  * Each academic session has classes of its own. Whoever asked about "Class 5" last year is listed under this year's
- * class of that name.
+ * "Class 5", because both have the same name.
  */
-const isAboutClassSql = `class in (
-  select namesake.id from class c join class namesake on namesake.name = c.name and namesake.branch = c.branch
-  where c.id = :classId)`;
+const namesakesOfClassSql = `
+  select namesake.id, namesake.academic_session
+  from class c join class namesake on namesake.name = c.name and namesake.branch = c.branch where c.id = :classId`;
+const isAboutClassSql = `class in (select id from (${namesakesOfClassSql}) namesake)`;
 /**
- * Moves the enquiries about earlier years' classes of the same name to this class. This has to be done before a class of
- * the running session is renamed: otherwise these enquiries would no longer be in its list.
+ * Links last year's enquiries about "Class 5" to this year's class itself. This has to be done before that class is
+ * renamed: otherwise these enquiries would no longer be in its list.
  */
 export const moveEnquiriesTo = ({ id }: Pick<Named, 'id'>) =>
   store.run(
-    `update enquiry set class = :id where class in (
-       select namesake.id from class c join academic_session year on year.id = c.academic_session
-         join class namesake on namesake.name = c.name and namesake.branch = c.branch
-         join academic_session earlier on earlier.id = namesake.academic_session and earlier.starts < year.starts
-       where c.id = :id)`,
-    { id },
+    `update enquiry set class = :classId where class in (
+       select namesake.id from (${namesakesOfClassSql}) namesake
+         join academic_session year on year.id = namesake.academic_session
+       where year.starts < (
+         select own_year.starts from class join academic_session own_year on own_year.id = class.academic_session
+         where class.id = :classId))`,
+    { classId: id },
   );
 /** The enquiries about a class, or with `allClasses` about all of them, ordered by the day of the next call. */
 export const enquiriesOf = ({ branch }: Caller, classId: string) =>

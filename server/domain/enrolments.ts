@@ -120,12 +120,15 @@ export interface JoinableBatch {
 export const batchesToJoin = ({ branch }: Caller, { withNeverUsed }: { withNeverUsed: boolean }) =>
   store.all<JoinableBatch>(
     `select * from (
-       select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
-         select count(*) from enrolment e join account a on a.id = e.account
-         where e.section = s.id and e.ended = 0 and a.active = 1) as students,
-         exists (select 1 from enrolment where section = s.id) as used,
-         coalesce(b.ends, '${noLastDay}') < :today as past, c.position
-       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = :branch) as found
-     where :withNeverUsed = 1 or used or not past order by past, position, classId, lower(name)`,
+       select s.id, s.name, c.id classId, c.name className, c.position,
+         b.admission_fee admissionFee, b.monthly_fee monthlyFee,
+         coalesce(b.ends, '${noLastDay}') < :today isOver,
+         exists (select 1 from enrolment where section = s.id) wasUsed,
+         (select count(*) from enrolment e join account a on a.id = e.account
+          where e.section = s.id and e.ended = 0 and a.active = 1) students
+       from section s join batch b on b.section = s.id join class c on c.id = s.class
+       where s.branch = :branch) found
+     where not isOver or wasUsed or :withNeverUsed = 1
+     order by isOver, position, classId, lower(name)`,
     { branch, today: today(), withNeverUsed: Number(withNeverUsed) },
   );

@@ -99,23 +99,28 @@ interface Report {
 }
 /** The reports of a cycle, one for each subject, by the pupil's id. With `onlyPupil` only those of this pupil. */
 function reportsIn(cycle: Cycle, onlyPupil?: number) {
-  const areas = chosenAreas(cycle.academic_session);
-  // A session may have no areas yet. No area has the id 0, so the pupils' ratings are then 0.
-  const areaIds = [0, 1, 2, 3].map(index => areas[index]?.id ?? 0);
-  // SQL for the ratings in the four areas as one text, "5,4,3,0".
-  const valuesSql = areaIds.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
-  const rows = store.all<{ pupil: number; name: string; values: string }>(
-    `select r.account pupil, s.name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject
-     where r.cycle = ? ${onlyPupil ? 'and r.account = ?' : ''}
+  const [first, second, third, fourth] = chosenAreas(cycle.academic_session);
+  /** The pupil's rating in an area, 0 if there is none. */
+  const ratingSql = (area: string) => `coalesce(max(r.value) filter (where r.area = :${area}), 0) ${area}`;
+  const rows = store.all<Record<'pupil' | 'area1' | 'area2' | 'area3' | 'area4', number> & { name: string }>(
+    `select r.account pupil, s.name, ${['area1', 'area2', 'area3', 'area4'].map(ratingSql).join()}
+     from rating r join subject s on s.id = r.subject
+     where r.cycle = :cycle ${onlyPupil ? 'and r.account = :onlyPupil' : ''}
      group by r.subject, s.name, r.account order by lower(s.name)`,
-    ...areaIds,
-    cycle.id,
-    ...(onlyPupil ? [onlyPupil] : []),
+    {
+      cycle: cycle.id,
+      onlyPupil: onlyPupil ?? null,
+      // A session may have no areas yet.
+      area1: first?.id ?? null,
+      area2: second?.id ?? null,
+      area3: third?.id ?? null,
+      area4: fourth?.id ?? null,
+    },
   );
   const reportsByPupil = new Map<number, Report[]>();
-  for (const { pupil, name, values } of rows) {
+  for (const { pupil, name, area1, area2, area3, area4 } of rows) {
     if (!reportsByPupil.has(pupil)) reportsByPupil.set(pupil, []);
-    reportsByPupil.get(pupil)!.push({ name, values: values.split(',').map(Number) });
+    reportsByPupil.get(pupil)!.push({ name, values: [area1, area2, area3, area4] });
   }
   return reportsByPupil;
 }
