@@ -83,9 +83,10 @@ export function lessonReader(batch: BatchId, { id: subject }: Named) {
   const daysIn = (year: number, account: number) => daysByYear.get(`${account}-${year}`) ?? null;
   for (const { account, isEarlierBatch, year, days } of rows) {
     const { starts: start } = calendarYear(String(year));
-    const withGapsFilled = () =>
-      withEarlierDays({ days: daysIn(year, account), earlier: days, start, before: today() });
-    daysByYear.set(`${account}-${year}`, isEarlierBatch ? withGapsFilled() : days);
+    const combinedDays = isEarlierBatch
+      ? withEarlierDays({ days: daysIn(year, account), earlier: days, start, before: today() })
+      : days;
+    daysByYear.set(`${account}-${year}`, combinedDays);
   }
   return (account: number) => {
     const days = lastTwelveMonths(today(), daysIn(thisYear, account), daysIn(thisYear - 1, account));
