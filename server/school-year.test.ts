@@ -330,9 +330,11 @@ test('until a student is promoted, the office sees the same attendance as the pa
 test('marks that teachers finish after the end of the year are published for last year’s students', async () => {
   const { next, running } = await findSessions();
   const file = readFileSync(new URL('./demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
-  const published = 'students see results: yes';
-  const entered = `    teachers enter marks: yes\n    ${published}`;
-  applyInstitute(file.replace(entered, '    teachers enter marks: yes'));
+  const bothLines = '    teachers enter marks: yes\n    students see results: yes';
+  /** Applies the institute's file with only one of these lines. */
+  const letOnly = (line: 'teachers enter marks' | 'students see results') =>
+    applyInstitute(file.replace(bothLines, `    ${line}: yes`));
+  letOnly('teachers enter marks');
   await promote('7 B', running.id, '8 B', next.id);
   setClock(momentOf(next.starts, '09:00'));
 
@@ -347,7 +349,7 @@ test('marks that teachers finish after the end of the year are published for las
   const examsOfNina = async () => (await nina().service(resultService).results()).exams.map(({ name }) => name);
   assert.deepEqual(await examsOfNina(), ['Unit Test']);
 
-  applyInstitute(file.replace(entered, `    ${published}`));
+  letOnly('students see results');
   assert.deepEqual(await examsOfNina(), ['First Term', 'Unit Test']);
   await assert.rejects(marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['10'], absent: [false] }), {
     message: 'No Active Exam exists',
@@ -454,8 +456,8 @@ test('in the holidays between two sessions the office works in the later one as 
   // In the row of a section, `idOrLastVisit` is the section's id. Of Nina's section, only she has used the app in the
   // holidays.
   assert.equal(rows.find(({ idOrLastVisit }) => idOrLastVisit === nina().account.section)?.active, 1);
-  // Last year's class 10 still waits for promotion. Kiran last used the app in June of last year, so the reminder reaches
-  // him.
+  // Last year's class 10 still waits for promotion. Kiran's last visit was in June, before the session
+  // that the office looks at, so he is reminded.
   const { id: student } = kiran().account;
   store.run('update visit set day = ? where account = ?', `${running.starts.slice(0, 4)}-06-15`, student);
   const places = [rows.find(row => row.class === `10 (${running.name})`)!.key];

@@ -8,7 +8,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { closeScreen, isLeavingDuringSave, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
-import { abandonedSavesSucceeded, lastSaveHadNoReply, trackSave } from './waiting.ts';
+import { abandonedSavesSucceeded, lastSaveHadNoReply, personLeft, trackSave } from './waiting.ts';
 
 /** What the screen needs of a form that `createForm` has made. */
 interface Form<Values> {
@@ -74,19 +74,20 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
   const allForms = [form, ...otherForms];
   // In the web edition the button stands above this list, not at the foot of the screen.
   const hasButtonInForm = WEB && !!listBelow;
-  /** Called when a save has failed, or when the person has left before its end. The values stay in the form. */
-  async function handleUnsaved(typed: Values) {
-    if (lastSaveHadNoReply()) form.markUnconfirmed();
-    // When the person has left and the save ends well all the same, the draft is not needed any more.
-    if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(typed);
-  }
   async function submit() {
     if (!form.isValid()) return;
     const typed = { ...form.values };
     // The form can be one tab of a larger screen, which is then the screen to close.
     const screenToClose = screenOnTop();
-    const isSaved = await trackSave(save(form.read(), form));
-    if (!isSaved) return handleUnsaved(typed);
+    const result = await trackSave(save(form.read(), form));
+    const hasLeft = result === personLeft;
+    if (hasLeft || !result) {
+      // The values stay in the form.
+      if (lastSaveHadNoReply()) form.markUnconfirmed();
+      // If the save ends well although the person has left, the draft is not needed any more.
+      if (hasLeft && editsRecord && (await abandonedSavesSucceeded())) form.markSaved(typed);
+      return;
+    }
     if (editsRecord) form.markSaved(typed);
     else form.reset(typed);
     const closes = typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave;

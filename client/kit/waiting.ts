@@ -70,9 +70,9 @@ function stopAll(waits: Waits) {
 
 /** Calls that load what the person is opening. */
 const opening: Waits = new Map();
-/** Saves that the person waits for. */
+/** Saves that the person waits for: the whole save of a form, which may read lists at its end, and its single calls. */
 const saving: Waits = new Map();
-/** One save can make several calls. `ask` counts the running ones here, and notes how the others have ended. */
+/** The calls of a save that store something. `ask` counts the running ones, and notes how the others have ended. */
 export const saveCalls = { running: 0, oneWentWell: false, oneHadNoReply: false };
 export function beginSaveCall() {
   // A call that begins while others are running belongs to the same save.
@@ -82,7 +82,7 @@ export function beginSaveCall() {
 export function endSaveCall() {
   saveCalls.running--;
 }
-/** Whether everything is saved, and only lists are still being read. */
+/** Whether everything is saved. If the save is still running, it only reads lists. */
 const isStored = () => saveCalls.oneWentWell && !saveCalls.running;
 /** Whether a save of the screen on view is still running. */
 export const isSaving = () => saving.size > 0 && !isStored();
@@ -97,12 +97,11 @@ export function cancelOpening() {
   return stopAll(opening);
 }
 
-/** Waits for a save, which can be several calls. Returns undefined when the person leaves before it has ended. */
-export async function trackSave<T>(work: Promise<T>) {
+/** Waits for a save, which can be several calls. Returns `personLeft` when the person leaves before it has ended. */
+export function trackSave<T>(work: Promise<T>) {
   // A new save begins. How the calls of earlier saves ended doesn't count for it.
   if (!saving.size) saveCalls.oneWentWell = false;
-  const result = await waitIn(saving, work);
-  return result === personLeft ? undefined : result;
+  return waitIn(saving, work);
 }
 
 /** Waits for the reply of a call. Returns `personLeft` when the person leaves the screen before it has come. */
@@ -118,16 +117,16 @@ export async function waitForReply<T>(call: Promise<T>) {
 const questionDelayMs = 500;
 /**
  * Called when somebody wants to leave the screen: waits until everything is saved. When that takes long, `askToLeave`
- * asks whether to leave at once, and gets a promise that resolves when the saves have ended. Returns "over" when they
- * have ended, "left" when the person does not wait, and "stays" when the person remains on the screen.
+ * asks whether to leave at once, and gets a promise that resolves when the saves have ended. Returns "left" when the
+ * person does not wait for them, and "stays" when the person remains on the screen.
  */
 export async function waitForSaves(
   askToLeave: (savesEnd: Promise<unknown>) => Promise<boolean>,
-): Promise<'over' | 'left' | 'stays'> {
+): Promise<'nothing to wait for' | 'left' | 'stays'> {
   // A save that is not stored yet and doesn't cover the page waits for the person, for example for the answer to a
   // question.
   const isWaitingForPerson = !busy.calls && !isStored();
-  if (!saving.size || isWaitingForPerson) return 'over';
+  if (!saving.size || isWaitingForPerson) return 'nothing to wait for';
 
   let isOver = false;
   const savesEnd = Promise.allSettled(saving.keys())
@@ -136,14 +135,14 @@ export async function waitForSaves(
       isOver = true;
     });
   await Promise.race([savesEnd, wait(questionDelayMs)]);
-  if (isOver) return 'over';
+  if (isOver) return 'nothing to wait for';
 
   // When only lists are still being read, nothing can be lost, and nobody is asked.
   if (!isStored()) {
     busy.isAsking = true;
     const leaves = await askToLeave(savesEnd);
     busy.isAsking = false;
-    if (isOver) return 'over';
+    if (isOver) return 'nothing to wait for';
     if (!leaves) return 'stays';
   }
   stopAll(saving);
@@ -152,10 +151,11 @@ export async function waitForSaves(
   return 'left';
 }
 
-/** Running saves whose screen the person has left. */
+/** Running calls whose screen the person has left. `waitForReply` adds them a moment after `stopAll`. */
 const abandonedSaves = new Set<Promise<unknown>>();
 /** Waits for the saves whose screens the person has left. Returns whether there were any, and all went well. */
 export async function abandonedSavesSucceeded() {
+  // By then the calls of a screen that was left just now are among them.
   await drawn();
   const outcomes = await Promise.allSettled(abandonedSaves);
   return outcomes.length > 0 && outcomes.every(({ status }) => status === 'fulfilled');

@@ -62,7 +62,10 @@ export const chargeOf = ({ branch }: Caller, id: string) =>
     branch,
   );
 export const sumOf = (charges: readonly { amount: number }[]) => charges.reduce((sum, { amount }) => sum + amount, 0);
-/** The balance that the receipts so far have left open. Negative when more was paid than charged. */
+/**
+ * The part of the balance that comes from receipts: the charges on them, less their money. Negative when more was paid
+ * than charged.
+ */
 export const carriedBalance = (account: number) => balanceOf(account) - sumOf(openCharges(account));
 
 /**
@@ -135,7 +138,7 @@ export function removeCharge({ id, account, name }: Charge) {
 
 /**
  * Charges students the fees of their class. Fees that are paid only once are charged to new students alone. Nobody is
- * charged the same fee of a class twice.
+ * charged the same fee of a class twice: the index `charged_once` prevents it.
  */
 export function chargeForClass(accounts: readonly number[], classId: number, occasion: 'admission' | 'new year') {
   const charged = store.all<Pick<Charge, 'account' | 'name' | 'amount'>>(

@@ -7,7 +7,7 @@ import { type PayMode, payMode } from '../../contract/payment-modes.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
-import { type Charge, carriedBalance } from './fees.ts';
+import { type Charge, carriedBalance, sumOf } from './fees.ts';
 import { book, isForBatchesSql, isPaidOnlineSql } from './ledger.ts';
 import { nameOrNumberSql } from './names.ts';
 import { tellPeople } from './news.ts';
@@ -22,7 +22,7 @@ export interface Receipt {
   /** The way of paying, a letter of `payMode`. */
   mode: string;
   amount: number;
-  /** The balance that earlier receipts had left open. */
+  /** What earlier receipts had left open: the charges on them, less the money that they received. */
   previous: number;
   cancelled: number;
 }
@@ -59,32 +59,33 @@ const owedForBatches = (account: number) =>
      group by section having sum(amount) > 0 order by section`,
     { account },
   );
+/** The same in the order in which money counts: for the opened batch, for those of the paid charges, for all others. */
+function owedInOrder(account: number, { batch, charges = [] }: Received) {
+  const owed = owedForBatches(account);
+  const ofOpenedBatch = owed.filter(({ section }) => section === batch);
+  const ofCharges = owed.filter(({ section }) => charges.some(charge => charge.section === section));
+  // A set keeps each batch only at its first place.
+  return [...new Set([...ofOpenedBatch, ...ofCharges, ...owed])];
+}
 /**
- * Divides the money among the batches of a coaching student. Each batch gets what the student owes for it: first the
- * batch that the counter opened, then those whose charges are paid. What is left over counts for the `mainBatch`. In a
- * school the result is empty.
+ * Divides the money among the batches of a coaching student. Each gets what the student owes for it, until the money is
+ * used up. What is left over counts for the `mainBatch`. In a school the result is empty.
  */
-function sharesOf(account: number, { amount, batch, charges = [], optional }: Received) {
+function sharesOf(account: number, received: Received) {
+  const { batch, optional } = received;
   /** The batch that the counter opened, or that of the optional charge, or else the student's newest. */
   const mainBatch = batch ?? optional?.section ?? newestBatchOf(account);
   if (!mainBatch) return [];
-  if (optional) return [{ section: mainBatch, part: amount }];
-  function rank(section: number) {
-    if (section === batch) return 0;
-    return charges.some(charge => charge.section === section) ? 1 : 2;
-  }
-  const parts = new Map([[mainBatch, 0]]);
-  let moneyLeft = amount;
-  for (const { section, owed } of owedForBatches(account).sort((a, b) => rank(a.section) - rank(b.section))) {
-    const part = Math.min(owed, moneyLeft);
-    parts.set(section, part);
-    moneyLeft -= part;
-  }
-  parts.set(mainBatch, parts.get(mainBatch)! + moneyLeft);
-  // The main batch is also kept with a part of 0: `isForBatchesSql` knows the receipts of a coaching institute by it.
-  return [...parts]
-    .map(([section, part]) => ({ section, part }))
-    .filter(({ section, part }) => part || section === mainBatch);
+  if (optional) return [{ section: mainBatch, amount: received.amount }];
+  let moneyLeft = received.amount;
+  const shares = owedInOrder(account, received).map(({ section, owed }) => {
+    const amount = Math.min(owed, moneyLeft);
+    moneyLeft -= amount;
+    return { section, amount };
+  });
+  const otherShares = shares.filter(({ section, amount }) => section !== mainBatch && amount > 0);
+  // The main batch is listed even with a share of 0: `isForBatchesSql` knows the receipts of a coaching institute by it.
+  return [{ section: mainBatch, amount: received.amount - sumOf(otherShares) }, ...otherShares];
 }
 
 /** Notes on which receipt these charges were paid. */
@@ -117,7 +118,7 @@ export const receiveMoney = (account: number, received: Received) =>
       author: received.author,
       note: received.note || null,
     });
-    for (const { section, part } of shares) store.addWithoutId('batch_money', { receipt, section, amount: part });
+    for (const share of shares) store.addWithoutId('batch_money', { receipt, ...share });
     markAsPaid(charges, { account, receipt });
     // When credits cover all charges, the receipt is over Rs. 0 and no money came in.
     if (!amount) return receipt;
@@ -146,17 +147,17 @@ type Obstacle = keyof typeof obstacles;
 const hasLaterReceiptSql = (condition: string) => `exists (
   select 1 from receipt later where later.account = r.account and later.id > r.id and later.charge is null
     and later.cancelled = 0 and ${condition})`;
-/**
- * The obstacle to cancelling receipt `r`, or null. Later receipts have to be cancelled first. Those of online payments
- * can't be cancelled, so they are an obstacle only when `r` paid more or less than its charges: then `r` has changed
- * the balance that they carried over.
- */
+const hasLaterCounterReceiptSql = hasLaterReceiptSql(`not ${isPaidOnlineSql('later')}`);
+/** These can't be cancelled first. They are an obstacle only if `r` has changed the balance that they took over. */
+const hasLaterOnlineReceiptSql = hasLaterReceiptSql(isPaidOnlineSql('later'));
+/** Whether receipt `r` paid more or less than its charges. If it paid just these, the balance was the same after it. */
+const changedBalanceSql = 'r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id)';
+/** The obstacle to cancelling receipt `r`, or null. */
 const obstacleSql = `case
   when ${isPaidOnlineSql('r')} then 'online'
   when ${isForBatchesSql} then null
-  when ${hasLaterReceiptSql(`not ${isPaidOnlineSql('later')}`)} then 'later'
-  when ${hasLaterReceiptSql(isPaidOnlineSql('later'))}
-    and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id) then 'balance'
+  when ${hasLaterCounterReceiptSql} then 'later'
+  when ${hasLaterOnlineReceiptSql} and ${changedBalanceSql} then 'balance'
   end`;
 
 /**
@@ -193,11 +194,11 @@ export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
     if (!validReceipt) return 'This receipt was cancelled already.';
     if (validReceipt.obstacle) return obstacles[validReceipt.obstacle];
     const cancelled = store.one<Receipt>('update receipt set cancelled = 1 where id = ? returning *', id)!;
-    // In a coaching institute there can be later receipts. Their `previous` balance included the charges and the money
-    // of this receipt, so both are taken out of it.
+    // A coaching institute can have later receipts. Their `previous` has the charges of this one added and its money
+    // subtracted, which is undone here.
     store.run(
       `update receipt set
-         previous = previous + :amount - (select coalesce(sum(amount), 0) from charge where receipt = :id)
+         previous = previous - (select coalesce(sum(amount), 0) from charge where receipt = :id) + :amount
        where account = :account and id > :id and charge is null and cancelled = 0`,
       { id, account: cancelled.account, amount: cancelled.amount },
     );

@@ -29,7 +29,7 @@ export interface TestBase extends TestFields {
   chapter: number | null;
   /** The test from which a batch's copy was made. Null once that test was deleted, and in the test itself. */
   master: number | null;
-  /** The id of the `master`, which stays when that test is deleted. */
+  /** The id of the `master`. It stays when that test is deleted, so that its copies still count as the same test. */
   origin: number | null;
   /** Whether the right answers are published. */
   published: number;
@@ -67,21 +67,29 @@ export function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql:
 }
 /** The batches that the student attends today. */
 export const attendedSectionsSql = `(select section from ${attendedSql} e)`;
-/**
- * Selects a student's tests. When several of the student's batches have a copy of the same test, the student gets only
- * one: the copy that was started, even if its batch was left since. If none was started, it is the copy that runs now,
- * then the next one to come, then the last one that is over.
- */
+const isForAttendedBatchSql = `t.section in ${attendedSectionsSql}`;
+/** For a copy that was started in a batch which the student has left: whether a batch of today has the same test. */
+const isStartedElsewhereSql = `(sheet.id is not null
+  and t.origin in (select origin from test where section in ${attendedSectionsSql}))`;
+/** When several batches of a student have a copy of the same test, the student gets the first in this order. */
+const orderOfCopiesSql = [
+  // The copy that the student has started.
+  'sheet.started is null',
+  'sheet.started',
+  // Then the copy that runs now, those that are still to come, and those that are over.
+  't.ends <= :now',
+  't.starts > :now',
+  // Of those to come the next one, and of those that are over the last one.
+  'case when t.ends <= :now then -t.starts else t.starts end',
+  't.id',
+].join();
+/** Selects a student's tests, each only once. */
 const givenTestsSql = (caller: Caller, conditionSql: string) =>
   `select * from (
-     select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by
-         sheet.started is null, sheet.started,
-         t.ends <= :now, t.starts > :now,
-         case when t.ends <= :now then -t.starts else t.starts end, t.id) copy_rank
+     select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by ${orderOfCopiesSql}) copy_rank
      from test t join learning_subject s on s.id = t.learning_subject
        left join test_sheet sheet on sheet.test = t.id and sheet.account = :account
-     where ${conditionSql} and ${maySeeSubjectSql(caller)} and (t.section in ${attendedSectionsSql} or (
-       sheet.id is not null and t.origin in (select origin from test where section in ${attendedSectionsSql})))) t
+     where ${conditionSql} and ${maySeeSubjectSql(caller)} and (${isForAttendedBatchSql} or ${isStartedElsewhereSql})) t
    where copy_rank = 1 order by starts, id`;
 /** Whether a test has this id, or is another batch's copy of the same test. */
 const isAnyCopySql = '(t.id = :id or t.origin = (select origin from test where id = :id))';

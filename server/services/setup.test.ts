@@ -194,19 +194,20 @@ test('a class or section can’t be deleted while any other record uses it', asy
 
 test('students keep their class when somebody switches off the running session', async () => {
   const sessions = asha().service(sessionService);
-  const { section } = meera().account;
+  const { account } = meera();
   // The list begins with next year's session.
   const [, running, lastYears] = (await sessions.sessions()).sessions;
-  // Last year, as in a school's second year, the same students were in the other section of their class.
+  // Last year Meera was in 7 A. She must not fall back into it now.
   store.run(
-    `insert into enrolment(account, academic_session, class, section, since)
-     select account, ?, class, (select min(id) from section s where s.class = e.class and s.id <> e.section), since
-     from enrolment e where academic_session = ?`,
+    `insert into enrolment(account, academic_session, class, section)
+     select ?, ?, class, id from section where class = ? and branch = ? and name = 'A'`,
+    account.id,
     lastYears!.id,
-    running!.id,
+    account.class,
+    account.branch,
   );
   await sessions.switchSession({ session: running!.id, value: 'off', what: 'active' });
-  assert.equal(meera().account.section, section);
+  assert.equal(meera().account.section, account.section);
 });
 
 test('attendance stays with its dates when the first day of a session is changed', async () => {
@@ -424,9 +425,13 @@ test('two people who change different fields of an entry, a session or a folder 
   await sessions.changeSession({ ...before, session: before.id, ends: earlierEnd, changed: 'ends' });
   const after = (await sessions.sessions()).sessions[0]!;
   assert.deepEqual([after.name, after.ends], ['Renamed', earlierEnd]);
-  // Two people saw that the session was shown to everybody. One now hides it from staff, the other one from students.
-  await sessions.switchSession({ session: before.id, value: 'students', what: 'shown', changed: 'staff' });
-  await sessions.switchSession({ session: before.id, value: 'staff', what: 'shown', changed: 'students' });
+  /** Somebody whose page still says that everybody sees the session hides it from one group. */
+  const hideFrom = (group: 'staff' | 'students') => {
+    const seenBy = group === 'staff' ? 'students' : 'staff';
+    return sessions.switchSession({ session: before.id, value: seenBy, what: 'shown', changed: group });
+  };
+  await hideFrom('staff');
+  await hideFrom('students');
   assert.equal((await sessions.sessions()).sessions[0]!.shown, 'nobody');
 
   const drive = asha().service(driveService);
@@ -500,12 +505,13 @@ test('a section that is promoted twice moves and is charged only once', async ()
   await assert.rejects(promoteTo(from, next), refused(commonCodes.notValid));
   await promoteTo(to, next);
   await promoteTo(to, next);
-  // The student's profile in the previous session is marked as promoted, because fees are received in the running one
-  // now. The profile in the running session is not marked yet, because the next session has not begun.
+  // Profiles are marked as promoted once the student's fees are received in a later session. For last year's profile
+  // that is the running session. This year's is not marked yet: the next session has not begun.
   const profile = { student: opaque('member', meera().account.id), role: roles.student, place: '' };
   const profiles = asha().service(profileService);
-  const isPromoted = async (session: string) => (await profiles.student({ ...profile, session })).promoted;
-  assert.deepEqual([await isPromoted(previous.id), await isPromoted(running.id)], [true, null]);
+  const isPromoted = async (session: string) => (await profiles.student({ ...profile, session })).promoted ?? false;
+  assert.equal(await isPromoted(previous.id), true);
+  assert.equal(await isPromoted(running.id), false);
   // All students of 7 B are in 8 A now, so they can't be promoted to 8 B.
   const otherSection = (await places(next.id)).find(({ className, name }) => className === '8' && name === 'B')!;
   await assert.rejects(promoteTo(otherSection, next), refused(commonCodes.withReason));
