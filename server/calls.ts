@@ -5,6 +5,8 @@ import { gzip, gzipSync } from 'node:zlib';
 import type { CookieSerializeOptions } from '@fastify/cookie';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { accountNotOpen } from '../contract/service.ts';
+import { appLoginService } from '../contract/services/login.ts';
+import { portalSignIn } from '../contract/services/portal.ts';
 import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
 import { type CookieNames, cookieReaders } from './cookies.ts';
 import { hold, mayHold, maySend, waitForTurn } from './domain/budget.ts';
@@ -20,7 +22,7 @@ const messagesByStatus: Record<number, string> = { 413: tooMuch, 429: tooMuchAsk
 interface CallAddress {
   /** The part of the platform that answers the call, such as "Orvell". */
   context: string;
-  /** The service and its method, such as "noticeService.addNotice". */
+  /** The service and its method, such as "noticeService.addNotice.dwr". */
   name: string;
 }
 /** The error that the caller gets for a request that failed before its calls were read. */
@@ -33,6 +35,10 @@ function failureOf({ statusCode = 500 }: { statusCode?: number }) {
 const strangerLimit = 100_000;
 /** The cookie with the name of the device, by which one-time passwords are limited. */
 const deviceCookie = 'ovDevice';
+/** Whether a call in the app or the portal asks for a one-time password. `name` is that in its address. */
+const asksForPassword = (name: string) =>
+  name.startsWith(`${appLoginService.name}.${appLoginService.methods.sendOtp.wire}.`) ||
+  name.startsWith(`${portalSignIn.name}.${portalSignIn.methods.sendPassword.wire}.`);
 export const cookieOptions = ({ protocol }: FastifyRequest) =>
   ({
     path: '/',
@@ -44,8 +50,8 @@ export const cookieOptions = ({ protocol }: FastifyRequest) =>
   }) as const;
 
 /**
- * Limits count a whole IPv6 network as one address, because one person can have millions of IPv6 addresses. Those that
- * begin with "::" stand for this machine or an IPv4 address.
+ * Limits count a whole IPv6 network as one address, because one person can have millions of IPv6 addresses:
+ * "2001:db8:7:1::5" counts as "2001:db8:7". Those that begin with "::" stand for this machine or an IPv4 address.
  */
 const networkOf = (address: string) =>
   isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
@@ -97,8 +103,7 @@ export async function serveCalls(
    */
   function deviceOf(request: FastifyRequest<{ Params: CallAddress }>, reply: FastifyReply) {
     const knownDevice = request.cookies[deviceCookie];
-    const asksForPassword = /^(appLoginService\.sendOtp|dwrLoginService\.resetPwd)\b/.test(request.params.name);
-    if (knownDevice || !asksForPassword) return knownDevice;
+    if (knownDevice || !asksForPassword(request.params.name)) return knownDevice;
     const device = randomKey();
     reply.setCookie(deviceCookie, device, optionsFor(request));
     return device;

@@ -57,11 +57,16 @@ test('a message that was written in one account still arrives after the person h
     const [answer] = decodeReply(await answerTo(body, sender), 0).answers;
     return answer && 'result' in answer ? answer.result : answer;
   };
-  // The arguments of "addMsg" in their order. Those that this message doesn't need are lists with an empty text.
-  const values = { texts: ['late'], groups: [String(staff.id)], devices: ['phone'], localIds: ['1'], groupName: '' };
-  const message = paramsOf(chatService.methods.sendMessages.params).map(
-    ({ name }) => (values as Record<string, unknown>)[name] ?? [''],
-  );
+  /** The arguments of "addMsg" in their order. Those that a message doesn't need are lists with an empty text. */
+  const argumentsOf = (message: Record<string, unknown>) =>
+    paramsOf(chatService.methods.sendMessages.params).map(({ name }) => message[name] ?? ['']);
+  const message = argumentsOf({
+    texts: ['late'],
+    groups: [String(staff.id)],
+    devices: ['phone'],
+    localIds: ['1'],
+    groupName: '',
+  });
   const sent = await callFrom(school.account.id, 'addMsg', message);
   // A reply has the code null when the server has done what the call asked for.
   assert.equal((sent as { errorCode: null }).errorCode, null);
@@ -143,9 +148,8 @@ test('no method gives a student a personal record of another student', async () 
   for (const served of methodsOfStudents) {
     // The records belong to students of the school, so a student of the same school tries all methods that schools have.
     // The addresses of methods that only coaching institutes have end in "C".
-    const isForCoachingOnly = served.address.endsWith(' C');
-    const people = { S: schoolStudent, C: isForCoachingOnly ? coachingStudent : schoolStudent };
-    await assert.rejects(tryMethod(served, people), { name: 'Refused' }, served.address);
+    const student = served.address.endsWith(' C') ? coachingStudent : schoolStudent;
+    await assert.rejects(tryMethod(served, { S: student, C: student }), { name: 'Refused' }, served.address);
   }
 });
 

@@ -68,7 +68,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await home.getByRole('button', { name: 'Yes' }).click();
   await expect(home.getByRole('dialog')).toContainText('Leave without saving ?');
   await home.getByRole('button', { name: 'No' }).click();
-  // The reply to this remark is lost, and other words are refused then. The list has the remark as it was written first.
+  // The remark is saved, but its reply is lost, so Asha sends it again with other words. The first words stay.
   const sendRemark = () => home.getByRole('button', { name: 'Send remark' }).click();
   await asha.saveAndLoseReply(callsOf(enquiryService, 'addRemark'), sendRemark);
   await home.getByLabel('Add Remark').fill('Has found another place');

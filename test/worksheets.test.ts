@@ -227,21 +227,16 @@ test('a worksheet subject that is opened again has as long to load as the first 
   await ravi.signIn(people.ravi.number);
   await page.getByRole('button', { name: 'WorkSheet' }).click();
   await ravi.module('WorksheetMenu').getByRole('button', { name: 'Back' }).waitFor();
-  /** Calls a function of the shell, as the worksheets' pages do. */
-  const callShell = (name: string, ...args: string[]) =>
-    page.evaluate(
-      ([name, ...args]) => (window as never as Record<string, (...args: string[]) => void>)[name!]!(...args),
-      [name, ...args],
-    );
-  // This page never calls `showSubject` to say that it is ready, so the test does.
-  const slowPage = 'about:blank';
-  await callShell('loadSubject', slowPage);
+  // The worksheets' pages call these functions of the shell. An empty page never calls `showSubject` to say that it is
+  // ready, so the test does.
+  const loadSlowPage = 'loadSubject("about:blank")';
+  await page.evaluate(loadSlowPage);
   await page.clock.runFor(1000);
-  await callShell('showSubject');
+  await page.evaluate('showSubject()');
   // Back to the menu.
-  await callShell('showLevel');
+  await page.evaluate('showLevel()');
   await page.clock.runFor(8000);
-  await callShell('loadSubject', slowPage);
+  await page.evaluate(loadSlowPage);
   // A page has ten seconds. Twelve have passed since the first time, but only three since the second.
   await page.clock.runFor(3000);
   await expect(page.getByRole('img', { name: 'Loading' })).toBeVisible();

@@ -1,6 +1,5 @@
 /** Draws received attachments: pictures in a grid, recordings with a player, documents as rows that open them. */
 import { html, type TemplateResult } from 'lit-html';
-import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Attachment } from '../../contract/attachments.ts';
 import { extensionOf, fileKind, sizeText } from '../../contract/files.ts';
@@ -10,6 +9,7 @@ import { store, wait } from './draw.ts';
 import { previewAddress } from './files/addresses.ts';
 import { openPictures } from './files/gallery.ts';
 import { groupSizes } from './files/grid.ts';
+import { downloadWhenNear } from './files/near.ts';
 import { player } from './files/player.ts';
 import { cancelFetch, fetchFile, openLocal, type Received, receivedFile } from './files/received.ts';
 import { ring } from './files/ring.ts';
@@ -47,41 +47,6 @@ export function showAttachments(
 }
 const idOf = ({ file }: Received) => file.id;
 
-/** The files that `viewObserver` downloads when their element comes near the visible part of the page. */
-const watchedFiles = new Map<Element, Received>();
-const viewObserver = new IntersectionObserver(
-  entries => {
-    for (const { target, isIntersecting } of entries) {
-      const received = watchedFiles.get(target);
-      if (!received) continue;
-      received.isNear = isIntersecting;
-      if (isIntersecting) void fetchFile(received);
-    }
-  },
-  { rootMargin: '400px' },
-);
-/** One callback for each file. With a new callback, every drawing would stop observing the element and start again. */
-const observerCallbacks = new WeakMap<Received, (element?: Element) => void>();
-/** Written into the tag of a file's element: the file is downloaded when this element comes near. */
-function watch(received: Received) {
-  let callback = observerCallbacks.get(received);
-  if (!callback) {
-    let observed: Element | undefined;
-    callback = element => {
-      if (observed) {
-        watchedFiles.delete(observed);
-        viewObserver.unobserve(observed);
-      }
-      observed = element;
-      if (!element) return;
-      watchedFiles.set(element, received);
-      viewObserver.observe(element);
-    };
-    observerCallbacks.set(received, callback);
-  }
-  return ref(callback);
-}
-
 /** A button that starts a download, or shows its progress and cancels it. */
 function transferButton(received: Received) {
   const { state, progress, file } = received;
@@ -106,8 +71,8 @@ function grid(pictures: readonly Received[]) {
     unfolded.grids = new Set([...unfolded.grids, gridId]);
   };
   const tile = (received: Received) =>
-    html`<li ${watch(received)}>${picture(received, pictures)}${transferButton(received)}</li>`;
-  const tileWithMore = (received: Received) => html`<li ${watch(received)}>${picture(received, pictures)}
+    html`<li ${downloadWhenNear(received)}>${picture(received, pictures)}${transferButton(received)}</li>`;
+  const tileWithMore = (received: Received) => html`<li ${downloadWhenNear(received)}>${picture(received, pictures)}
     <button class="rest" @click=${unfold}>+${pictures.length - 4} more</button></li>`;
   const group = (shown: readonly Received[]) =>
     html`<ul class="pictures of${shown.length}">${repeat(shown, idOf, (received, index) =>
@@ -145,7 +110,7 @@ function videoTile(received: Received) {
   const { state, file } = received;
   const preview = html`<img src=${previewAddress(file.id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`;
   return html`
-  <li class="video" ${watch(received)}>
+  <li class="video" ${downloadWhenNear(received)}>
     <button aria-label=${file.name} @click=${() => openFile(received, { inPlace: true })}>
       ${state === 'searching' ? '' : preview}
       ${state === 'missing' ? notFound : html`<span class="start">${icon('play')}</span>`}
@@ -158,29 +123,35 @@ function audioRow(received: Received, tools?: ShowOptions['tools']) {
   const placeholder = () => html`<span class="round">${icon('microphone')}</span><span class="track"></span>
     <time>${state === 'missing' ? 'File Not Found' : file.duration}</time>${transferButton(received)}`;
   return html`
-  <li class="audio" aria-label=${file.name} ${watch(received)}>${
+  <li class="audio" aria-label=${file.name} ${downloadWhenNear(received)}>${
     state === 'ready' ? player(file.id, address, file.duration) : placeholder()
   }${tools?.(file) ?? ''}</li>`;
 }
 
 const openDownloaded = (received: Received) =>
   fileKind(received.file.name) === 'image' ? openPictures([received], received) : openLocal(received);
-/** Opens a file that is downloading because it is in view, unless somebody cancels that. */
-async function openAfterDownload(received: Received) {
-  while (received.state === 'fetching') await wait(50);
-  if (received.state === 'ready') openDownloaded(received);
+/** On a computer, every file opens as soon as it is downloaded. */
+async function openOnComputer(received: Received) {
+  // A file that is in view may be downloading already.
+  if (received.state === 'fetching') {
+    while (received.state === 'fetching') await wait(50);
+    if (received.state === 'ready') openDownloaded(received);
+    return;
+  }
+  await fetchFile(received, { wanted: true });
+  if (received.local) openDownloaded(received);
 }
-async function openFile(received: Received, { inPlace }: ShowOptions) {
+/** On a phone, a file within a message is only downloaded, because the person may be reading on. */
+async function openOnPhone(received: Received, { inPlace }: ShowOptions) {
+  if (received.state === 'fetching') return shell.showError?.('This file is already in queue', 'note');
+  await fetchFile(received, { wanted: true });
+  if (received.local && !inPlace) openDownloaded(received);
+}
+async function openFile(received: Received, options: ShowOptions) {
   // "searching" lasts until the page knows whether this device has a copy of the file.
   while (received.state === 'searching') await wait(50);
   if (received.state === 'ready') return openDownloaded(received);
-  // On a phone a file within a message doesn't open by itself after its download: the person may be reading on.
-  const opensByItself = !inPlace || WEB;
-  if (received.state === 'fetching')
-    return WEB ? openAfterDownload(received) : shell.showError?.('This file is already in queue', 'note');
-  await fetchFile(received, { wanted: true });
-  const isDownloaded = !!received.local;
-  if (isDownloaded && opensByItself) openDownloaded(received);
+  return WEB ? openOnComputer(received) : openOnPhone(received, options);
 }
 /** The start of a file's row: its extension. People know pictures by sight, so a picture covers its extension. */
 const kindMark = (received: Received) => html`<span class="kind" aria-hidden="true">
@@ -188,7 +159,7 @@ const kindMark = (received: Received) => html`<span class="kind" aria-hidden="tr
     fileKind(received.file.name) === 'image' && received.state !== 'searching' ? image(received) : ''
   }</span>`;
 const fileRow = (received: Received, { inPlace, tools }: ShowOptions) => html`
-  <li class="file" ${inPlace ? watch(received) : ''}>
+  <li class="file" ${inPlace ? downloadWhenNear(received) : ''}>
     <button @click=${() => openFile(received, { inPlace })}>
       ${kindMark(received)}
       <span class="text"><b>${received.file.name}</b>

@@ -36,6 +36,8 @@ export function createScoreGrid(onChange = () => {}) {
   });
   const rows = () => state.rows ?? [];
   const activeRow = () => rows().find(({ id }) => id === state.activeId);
+  /** The row that the Tab key reaches: the active one, or at first the top one. Arrow keys lead to the others. */
+  const focusedRow = () => activeRow() ?? rows()[0];
   const write = ({ id }: Pick<ScoreRow, 'id'>, values: Partial<ScoreRow>) => {
     state.rows = rows().map(row => (row.id === id ? { ...row, ...values } : row));
     onChange();
@@ -50,8 +52,7 @@ export function createScoreGrid(onChange = () => {}) {
     if (document.activeElement?.closest('.score-list')) row?.querySelector('button')?.focus({ preventScroll: true });
   }
   const move = (by: 1 | -1) => {
-    const activeIndex = rows().findIndex(({ id }) => id === state.activeId);
-    const next = rows()[Math.max(0, activeIndex) + by];
+    const next = rows()[rows().indexOf(focusedRow()!) + by];
     if (next) return choose(next.id);
     // "Down" on the last person ends the number: the next digit begins a new one. "Up" on the first person does
     // nothing.
@@ -88,8 +89,8 @@ export function createScoreGrid(onChange = () => {}) {
     state,
     fill(rows: readonly ScoreRow[]) {
       Object.assign(state, { rows, activeId: '', beginsNumber: true, isPadOpen: false });
-      // Without the keypad, "Save" moves from the heading to the foot. If it had the focus, nothing has it
-      // now, and `focusHeading` gives it to the heading.
+      // Closing the keypad moves the screen's "Save" from the heading to the foot. If that button had the focus, it has
+      // lost it now.
       void focusHeading();
     },
     close,
@@ -107,8 +108,7 @@ export function createScoreGrid(onChange = () => {}) {
       if (!rows().length) return noRowsYet('people', !!state.rows);
       if (WEB && room.isWide && room.drawScores)
         return room.drawScores({ rows: rows(), columns, pad, write, sideColumns });
-      // The Tab key reaches one person. Arrow keys lead to the others.
-      const tabStop = activeRow() ?? rows()[0];
+      const tabStop = focusedRow();
       const rowViews = rows().map((row, index) => rowView(row, index, { pad, isTabStop: row === tabStop }));
       const hasSeveralColumns = columns.length > 1;
       // A phone has room for one whole heading, or for the first two letters of several.

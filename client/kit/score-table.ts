@@ -20,7 +20,7 @@ const allowedScoresText = (pad: OpenPad) =>
 
 /** Whether a person can be marked as absent: with marks and grades, but not with ratings. */
 const allowsAbsent = (pad: Pad): pad is OpenPad => !isLocked(pad) && !('ratedAreas' in pad);
-/** What to type for an absent person. Some institutes have a grade "A", which an "a" stands for there. */
+/** What to type for an absent person: "a", or "abs" where "a" stands for the grade "A". */
 const absentWord = (pad: OpenPad) => (scoreOf('a', pad) ? 'abs' : 'a');
 
 function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTable) {

@@ -28,9 +28,9 @@ const pathsOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =
 
 /** Opens the records that were open over the entry's screen before a reload, up to one that no longer exists. */
 async function reopenRecords(records: readonly string[]) {
-  for (let depth = recordsOpen().length; records[depth]; depth++) {
-    await screenOnTop().reopen?.(records[depth]!);
-    if (recordsOpen()[depth] !== records[depth]) return;
+  for (const record of records.slice(recordsOpen().length)) {
+    await screenOnTop().reopen?.(record);
+    if (recordsOpen().at(-1) !== record) return;
   }
 }
 
@@ -58,15 +58,13 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
       Object.assign(state, { isOpening: false, screen: screenOnTop() });
     }
   }
-  /**
-   * Whether the entry is marked. After a screen was opened without the menu, the entry of the first screen stays
-   * marked.
-   */
+  /** The path of the entry whose screen is open or being opened. Empty if the menu has opened none. */
+  const openPath = () => (state.isOpening || !isOnTop(home) ? state.chosen : '');
+  /** Whether the entry is marked. */
   function isCurrent(path: string, { isShown }: MenuEntry) {
-    const isEntryOpen = state.chosen !== '' && (state.isOpening || !isOnTop(home));
     // Entries with `isShown` open no screen, but show a part of the first one.
-    if (isShown) return !isEntryOpen && isShown();
-    return isEntryOpen && state.chosen === path;
+    if (isShown) return !openPath() && isShown();
+    return openPath() === path;
   }
 
   const storageKey = `menu ${name}`;

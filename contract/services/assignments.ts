@@ -42,8 +42,12 @@ const given = columnList(
   'submission=xd4',
 );
 /**
- * A student's answer to an assignment. For staff, its `state` is `open` while the student has to send an answer. For
- * the student, it is `open` until the teacher has reviewed the answer, then `accepted`, or `sent` if it was given back.
+ * A student's answer to an assignment. What its `state` says depends on who reads it:
+ *
+ *              staff                                  the student
+ *   open       the student has to send an answer      the teacher has not reviewed the answer
+ *   sent       the teacher has to review the answer   the answer was given back
+ *   accepted   the answer was accepted                the answer was accepted
  */
 const submissions = '_ state:open-N|sent-S|accepted-Y student text files comment rating# account key=xd';
 

@@ -83,11 +83,9 @@ export type OwnAttendance = ReplyOf<typeof attendanceService, 'ownAttendance'>;
 
 export type Half = 'first' | 'second';
 const halfSigns = { first: ':fh', second: ':sh' } as const;
-/** "57:fhf:fh" for account 57, the first half and the letter "f", which stands between two signs of the half. */
-export function toNotice(account: string, half: Half, letter: string) {
-  const sign = halfSigns[half];
-  return `${account}${sign}${letter}${sign}`;
-}
+/** "57:fhP:fh" for account 57, the first half and the letter "P". The parts are "57", ":fh", "P" and ":fh". */
+export const toNotice = (account: string, half: Half, letter: string) =>
+  [account, halfSigns[half], letter, halfSigns[half]].join('');
 export function readNotice(text: string): { account: string; half: Half } {
   const [account = ''] = text.split(':');
   return { account, half: text.endsWith(halfSigns.first) ? 'first' : 'second' };

@@ -125,9 +125,12 @@ export const communityService = service('dwrCommunityGroupService', {
     owner: as<string>('orgId'),
   }),
   /**
-   * The posts before the one with the key `anchor`, on several pages or by one person. `keys` has the keys of these
-   * pages or of this person. With the key of the phone's oldest notification, the call returns older notifications
-   * instead. The server ignores `each`.
+   * Older records than the phone has. `keyType` says of what, and whose keys are in `keys`:
+   * - `pages`: posts on these pages, before the post `anchor`.
+   * - `person`: posts by this person, before the post `anchor`.
+   * - `news`: notifications before this one. `anchor` is not needed.
+   *
+   * The server ignores `each`.
    */
   olderPosts: reads(
     'loadMorePost',

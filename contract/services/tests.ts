@@ -196,11 +196,11 @@ export const testService = service(
       idAndKey,
     ),
     unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${typeParam}?`),
-    /** Publishes the right answers ("yes") or withdraws them ("no"), or sets `reveal` to a letter of `answersShown`. */
+    /** For `published`, the value is `yes` or `no`. For `reveal`, it is a letter of `answersShown`. */
     publishAnswers: ensures(
       'updateAsFlg',
       'staff',
-      'value:yes-P|no-U|I|M test:scheduledTest what:published-P|reveal-A',
+      `value:yes-P|no-U|${answersShown.atOnce}|${answersShown.byHand} test:scheduledTest what:published-P|reveal-A`,
     ),
     /**
      * The choices of all students with the right answers, from which `ranked` (`contract/ranking.ts`) makes the table

@@ -16,12 +16,15 @@ export const isPicture = (data: string) =>
 export const worksheetService = service('dwrChatService', {
   daysOfGroup: reads('getWsDtls', 'staff', 'month year branch group:group', daysReply),
   ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', daysReply),
-  /** `done` says how many of the `students` have handed a worksheet in, `stars` how many stars they have to collect. */
-  worksheets: reads('getWrksht', 'anyone', 'day:day group:classGroup $ovid $role', {
+  /**
+   * `place` is the id of a class or section, by which the server finds the chat group. `done` says how many of the
+   * `students` have handed a worksheet in, `stars` how many stars they have to collect.
+   */
+  worksheets: reads('getWrksht', 'anyone', 'day:day place:classGroup $ovid $role', {
     worksheets: 'schRes: students# done# code subject topic id stars# deleted:yes creatorName creatorId',
   }),
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
-  giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
+  giveWorksheet: adds('addWrkshtHw', 'staff', 'place:classGroup day:day code subject:words50 topic:words50 stars'),
   /**
    * With `standingArguments`, returns who has done a worksheet, and how many `rounds` they played. With
    * `reminderArguments`, reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null for

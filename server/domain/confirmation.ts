@@ -22,14 +22,14 @@ const mostWaiting = 10;
 
 /**
  * Sends a code for an action, which the message names, such as "sign in with the number 9000000002". `to` is the
- * caller's own number, or one that the caller has to prove. Returns "sent" when the person has a code that can be
- * tried, "soon" when a new one can only be sent later, and "unsent" when the message could not be sent.
+ * caller's own number, or one that the caller has to prove. Returns "ready" when the person has a code that can be
+ * tried, "later" when a new one can only be sent later, and "unsent" when the message could not be sent.
  */
 export async function sendConfirmation(
   caller: Caller,
   action: string,
   to: string,
-): Promise<'sent' | 'soon' | 'unsent'> {
+): Promise<'ready' | 'later' | 'unsent'> {
   // Strangers can sign in to the trial branch. They must not be able to send messages to any number.
   if (isTrialBranch(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
@@ -38,7 +38,7 @@ export async function sendConfirmation(
   if (outcome !== 'new') return outcome;
   if (await sendAtOnce(to, 'sms', `${code} is the password to ${action}. It is valid for 10 minutes.`)) {
     if (to !== caller.phone) noteSentToUnproved(to, caller.account);
-    return 'sent';
+    return 'ready';
   }
   // The person never got this code. It is deleted, so that they can ask for another one at once.
   useConfirmation(caller, action, hash);
@@ -46,26 +46,24 @@ export async function sendConfirmation(
 }
 function saveCode({ account, phone }: Caller, action: string, hash: string, to: string) {
   store.run('delete from confirmation where sent < ?', now() - codeLife);
-  const waiting = store.all<{ what: string; tries: number }>(
-    'select what, tries from confirmation where account = ?',
+  const waiting = store.all<{ what: string; tries: number; sent: number }>(
+    'select what, tries, sent from confirmation where account = ?',
     account,
   );
   const earlier = waiting.find(({ what }) => what === action);
-  if (!earlier && waiting.length >= mostWaiting) return 'soon';
-  if (to !== phone && !maySendToUnproved(account)) return 'soon';
-  const isNew = store.run(
+  if (!earlier && waiting.length >= mostWaiting) return 'later';
+  if (to !== phone && !maySendToUnproved(account)) return 'later';
+  const wasJustSent = earlier && earlier.sent >= now() - pauseMs;
+  if (wasJustSent) return earlier.tries < mostTries ? 'ready' : 'later';
+  store.run(
     `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
-     on conflict(account, what) do update set hash = excluded.hash, sent = excluded.sent, tries = 0
-       where confirmation.sent < ?`,
+     on conflict(account, what) do update set hash = excluded.hash, sent = excluded.sent, tries = 0`,
     account,
     action,
     hash,
     now(),
-    now() - pauseMs,
   );
-  if (isNew) return 'new';
-  // The last code was sent less than `pauseMs` ago. It can still be tried, unless all tries are used up.
-  return earlier!.tries < mostTries ? 'sent' : 'soon';
+  return 'new';
 }
 /**
  * Returns the hash of the code that was sent if the typed one is right, else undefined. The try is counted before the

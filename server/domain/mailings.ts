@@ -48,6 +48,11 @@ interface Mailing {
   text: string;
   files: string;
 }
+/**
+ * Whether a proved address is one for the mails to this person. People who share a phone number can have proved several
+ * addresses for it. Who has a mail address in their own record gets mail only there, and none until it is proved.
+ */
+const isOwnAddressSql = '(d.mail is null or recovery.address = lower(d.mail))';
 function mailPortion(item: number) {
   const mailing = store.one<Mailing>(
     'select m.*, i.title, i.text, i.files from mailing m join feed_item i on i.id = m.item where m.item = ?',
@@ -56,15 +61,13 @@ function mailPortion(item: number) {
   // Another server has sent the last portion meanwhile.
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
-  // The view `recovery` has the mail addresses and second phone numbers that were confirmed for each phone number.
-  // People who share a number can have confirmed different addresses. Somebody's mail goes to the address in their own
-  // record, or, if that has none, to each address that was confirmed for the number.
+  // The view `recovery` has the proved mail addresses and second phone numbers for each phone number.
   const recipients = store.all<{ address: string; names: string }>(
     `select recovery.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
        join recovery on recovery.phone = p.phone and recovery.address like '%@%' left join details d on d.account = a.id
      where a.id in (select cast(value as integer) from json_each(:accounts))
        and a.role <> '${roles.hidden}' and ${mayOpenSql}
-       and (d.mail is null or recovery.address = lower(d.mail))
+       and ${isOwnAddressSql}
        and recovery.address > :reached group by recovery.address order by recovery.address limit ${portionSize}`,
     { accounts: JSON.stringify((JSON.parse(audience) as Audience[]).flatMap(accountsIn)), reached },
   );

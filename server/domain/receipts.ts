@@ -83,8 +83,8 @@ function sharesOf(account: number, received: Received) {
     moneyLeft -= amount;
     return { section, amount };
   });
-  const otherShares = shares.filter(({ section, amount }) => section !== mainBatch && amount > 0);
-  // The main batch is listed even with a share of 0: `isForBatchesSql` knows the receipts of a coaching institute by it.
+  const otherShares = shares.filter(({ section, amount }) => section !== mainBatch && amount !== 0);
+  // The main batch is listed even with a share of 0, by which `isForBatchesSql` knows receipts of coaching institutes.
   return [{ section: mainBatch, amount: received.amount - sumOf(otherShares) }, ...otherShares];
 }
 

@@ -49,7 +49,7 @@ serve(ledgerService, {
   async sendDeletionCode(caller) {
     const outcome = await sendConfirmation(caller, deletion, caller.phone);
     if (outcome === 'unsent') return codeNotSent;
-    return outcome === 'sent' ? {} : askedTooSoon;
+    return outcome === 'ready' ? {} : askedTooSoon;
   },
 
   async deleteBookings(caller, { code, from, to }) {

@@ -49,6 +49,14 @@ const enterPin = (numberKey: string | null, pin: string) => accounts.checkPin({ 
 /** Gets the people and accounts of a number that was proved in this session, and sets a new PIN if there is one. */
 const signIn = (numberKey: string | null, newPin: string | null = null) =>
   accounts.signIn({ numberKey, pin: newPin, uuid: '', model: '', token: '' });
+/** Signs in on a phone that has no session yet. Calls that are on their way already keep the session of this phone. */
+async function signInElsewhere(phone: string) {
+  const sessionHere = cookie;
+  cookie = undefined;
+  const reply = await enterOtp(await newOtp(phone), phone);
+  cookie = sessionHere;
+  return reply;
+}
 const wrongCode = (code: string) => (code === '0000' ? '0001' : '0000');
 
 before(openDemo);
@@ -184,12 +192,8 @@ test('somebody who sets a PIN again and again is stopped, and others can sign in
   void flood.then(() => {
     isFloodOver = true;
   });
-  const floodingSession = cookie;
-  cookie = undefined;
-  const otp = await newOtp(demoPhones.nina);
-  assert.equal((await enterOtp(otp, demoPhones.nina)).code, loginCode.ok);
+  assert.equal((await signInElsewhere(demoPhones.nina)).code, loginCode.ok);
   assert.equal(isFloodOver, false);
-  cookie = floodingSession;
   const replyCodes = (await flood).map(reply => reply.code);
   // Within an hour, a PIN can be set ten times.
   assert.equal(replyCodes.filter(code => code === loginCode.ok).length, 10);

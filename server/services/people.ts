@@ -89,7 +89,7 @@ async function onceProved<T extends object>(
     if (outcome === 'unsent') return codeNotSent;
     // The page tells people who have other accounts that these keep the old number.
     const others = accountsOf(caller.phone).length - 1;
-    return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
+    return outcome === 'ready' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
   // `codeHash` is undefined when the password is wrong.
   const codeHash = await tryConfirmation(caller, what, code);

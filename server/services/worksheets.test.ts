@@ -20,7 +20,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const [year, month] = today().split('-');
   // `place` is the id of Tara's section. The server finds the group of the class by it.
   const { place } = await tara.ownDays({ month, year });
-  const list = async () => (await tara.worksheets({ day: today(), group: place })).worksheets;
+  const list = async () => (await tara.worksheets({ day: today(), place })).worksheets;
   // For today the demo gives class 5 a picture to colour, and a counting game in which students collect five stars.
   const [colouring, counting] = await list();
   /** `work` is the number of rounds that Tara has played, or the picture that she has coloured. */
@@ -55,7 +55,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   // Ravi Sen teaches another class.
   const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
   await assert.rejects(
-    ravi.service(worksheetService).worksheets({ day: today(), group: place }),
+    ravi.service(worksheetService).worksheets({ day: today(), place }),
     refused(commonCodes.notAllowed),
   );
   const { groups } = await asha.service(chatService).groups();
@@ -84,7 +84,7 @@ test('a student also gets the worksheets of the week before the month, and of th
     [lastDayBefore, firstOfNextMonth],
   );
   const { place } = await sheets.ownDays({ month, year });
-  const [sheet] = (await sheets.worksheets({ day: lastDayBefore, group: place })).worksheets;
+  const [sheet] = (await sheets.worksheets({ day: lastDayBefore, place })).worksheets;
   await sheets.submitWorksheet({ worksheet: sheet!.id, work: picture, stars: '', kind: 'colouring' });
   assert.ok(!(await days()).includes(lastDayBefore));
 });
@@ -94,9 +94,9 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   const tara = openTara().service(worksheetService);
   const [year, month] = today().split('-');
   const { place } = await tara.ownDays({ month, year });
-  const sheet = { group: place, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
+  const sheet = { place, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
   const sheetsSeenBy = async (who: typeof asha) =>
-    (await who.worksheets({ day: today(), group: place })).worksheets.filter(({ code }) => code === sheet.code);
+    (await who.worksheets({ day: today(), place })).worksheets.filter(({ code }) => code === sheet.code);
   // Another branch has the same class, and has given it the same worksheet already.
   const { class: classId, creator } = store.one<{ class: number; creator: number }>('select * from worksheet')!;
   const otherBranch = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;

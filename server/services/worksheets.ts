@@ -33,7 +33,7 @@ serve(worksheetService, {
   daysOfGroup: (caller, { group, ...yearAndMonth }) => daysReply(caller, group, yearAndMonth),
   ownDays: (caller, yearAndMonth) => daysReply(caller, ownGroup(caller), yearAndMonth),
 
-  worksheets(caller, { day, group }) {
+  worksheets(caller, { day, place: group }) {
     const students = studentsOf(group);
     return {
       worksheets: worksheetsOn(caller, group, students, day).map(({ creator, ...worksheet }) => ({
@@ -44,7 +44,7 @@ serve(worksheetService, {
     };
   },
 
-  giveWorksheet(caller, { group, day, code, subject, topic, stars: typedStars }) {
+  giveWorksheet(caller, { place: group, day, code, subject, topic, stars: typedStars }) {
     if (group.type !== orgTypes.school || !isPrimary(group)) return notAllowed;
     const stars = Number(typedStars);
     if (!/^[\w-]{1,50}$/.test(code)) return invalid;

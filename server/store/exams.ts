@@ -84,9 +84,10 @@ create table exam_version(
 create index exam_version_of on exam_version(sheet, question);
 create index exam_version_to on exam_version(question);
 ${watchFiles({ table: 'exam_version' })}
--- "file" is a photo on which a teacher has drawn, "original" the photo that the student sent. The original is kept as
--- long as the drawing. A teacher who takes the drawing back replaces the photo too, so this adds a row, which has the
--- original in both columns. Such a row doesn't count as a use of the file.
+-- The photos that teachers have put in place of a student's photo, here "p1":
+--   file  original
+--   d1    p1        The teacher has drawn on p1. As long as the drawing d1 exists, p1 is kept too.
+--   p1    p1        She has taken the drawing back, so p1 is in its own place again. This row must not keep p1.
 create table exam_photo(file text primary key, original text not null) without rowid;
 ${watchFiles({
   table: 'exam_photo',

@@ -140,7 +140,10 @@ const surcharges = `
 alter table payment add column surcharge integer not null default 0;
 `;
 
-/** A class that was renamed in the app keeps the name by which the institute's file offers it activities. */
+/**
+ * The institute's file offers activities to classes by their names, such as a trip to class "7". A class that was
+ * renamed in the app still gets them, by the name in this column.
+ */
 const namesInFile = `
 alter table class add column name_in_file text;
 `;

@@ -10,8 +10,8 @@ import { type OwnColumn, ownerConditionOf, prepareTables, rows, storedSection } 
 // If a table can't be created, reading it finds no rows.
 void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(() => {});
 
-/** A table whose rows name their account. `Column` are its other columns, which only `insertOwn` has to know. */
-type OwnTable<Column extends string = never> = Table<Column | OwnColumn>;
+/** A table whose rows name their account, whatever other columns it has. */
+type OwnTable = Table<OwnColumn>;
 /** More SQL for the end of a statement, as "AND id=?" or "ORDER BY id", with its values. */
 type MoreSql = { sql?: string; values?: readonly Value[] };
 /** Without `columnsSql` all columns are read, under the names of `contract/tables.ts`. */
@@ -45,7 +45,7 @@ type NewRow<Column extends string> = { readonly [Name in Exclude<Column, OwnColu
  * the same fields in the same order.
  */
 export function insertOwn<Column extends string>(
-  { name, columns }: OwnTable<Column>,
+  { name, columns }: Table<Column | OwnColumn>,
   newRows: readonly NewRow<Column>[],
 ): Statement[] {
   const owner = { member: account.member, branch: account.branch, section: storedSection, role: account.role };
@@ -63,7 +63,7 @@ export function insertOwn<Column extends string>(
 }
 /** Returns statements that replace the account's rows with new ones. `which` can limit the rows that are deleted. */
 export const replaceOwn = <Column extends string>(
-  table: OwnTable<Column>,
+  table: Table<Column | OwnColumn>,
   newRows: readonly NewRow<Column>[],
   which?: MoreSql,
 ) => [deleteOwn(table, which), ...insertOwn(table, newRows)];

@@ -65,8 +65,13 @@ const toMessage = (row: Row): ChatMessage => ({
 });
 
 const fields = Object.keys(columns) as (keyof typeof columns)[];
-/** The placeholder of a field's value in `saveStatements`, such as "?3". */
+/** The placeholder of a field's value in `addMissingSql`, such as "?3". */
 const parameterOf = (field: keyof typeof columns) => `?${fields.indexOf(field) + 1}`;
+const isStoredSql = `EXISTS(SELECT 1 FROM ${messageTable} WHERE ${accountColumn}=${parameterOf('account')}
+  AND ${groupColumn}=${parameterOf('group')} AND ${idColumn}=${parameterOf('id')})`;
+/** As in "INSERT INTO Cht_Msg([msgid],[byid]) SELECT ?1,?2 WHERE NOT EXISTS(...)", with all columns. */
+const addMissingSql = `INSERT INTO ${messageTable}(${fields.map(field => columns[field])})
+  SELECT ${fields.map(parameterOf)} WHERE NOT ${isStoredSql}`;
 /**
  * The statements that store messages. The server's copy of a message, which has a `groupKey`, replaces the stored one.
  * A copy that was made on this device when the message was sent is only added if none is stored.
@@ -77,8 +82,7 @@ const saveStatements = (chatMessages: readonly ChatMessage[]): Statement[] => [
     each: chatMessages.filter(({ groupKey }) => groupKey).map(({ group, id }) => [member, String(group), id]),
   },
   {
-    sql: `INSERT INTO ${messageTable}(${Object.values(columns)}) SELECT ${fields.map(parameterOf)} WHERE NOT EXISTS(
-      SELECT 1 FROM ${messageTable} WHERE ${accountColumn}=${parameterOf('account')} AND ${groupColumn}=${parameterOf('group')} AND ${idColumn}=${parameterOf('id')})`,
+    sql: addMissingSql,
     each: chatMessages.map(message => {
       const values = toValues(message);
       return fields.map(field => values[field]);
@@ -86,18 +90,18 @@ const saveStatements = (chatMessages: readonly ChatMessage[]): Statement[] => [
   },
 ];
 
+const newestSql = `SELECT * FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}<?
+  ORDER BY ${idColumn} DESC LIMIT ?`;
+/** The same messages, each with the number of letters in all newer ones. */
+const newestWithLettersSql = `SELECT *, coalesce(sum(length(${columns.text})) OVER (
+  ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING), 0) newerLetters FROM (${newestSql})`;
 /**
- * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. Then
- * the page ends with the message that brings its texts to `fullPageLetters`. In the SQL, `newerLetters` is the length
- * of all newer texts.
+ * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. A page
+ * with `fullPageLetters` takes no further message: of three with 60,000 letters each, it has the newest two.
  */
 async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
   const messageRows = await rows<Row>(
-    `SELECT ${messages.selectList} FROM (
-       SELECT *, sum(length(${columns.text})) OVER (
-         ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) newerLetters
-       FROM (SELECT * FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?))
-     WHERE coalesce(newerLetters, 0)<? ORDER BY ${idColumn} DESC`,
+    `SELECT ${messages.selectList} FROM (${newestWithLettersSql}) WHERE newerLetters<? ORDER BY ${idColumn} DESC`,
     member,
     String(group.id),
     before,

@@ -43,7 +43,7 @@ function openForm(subject: Subject, code: string, worksheet: CatalogueEntry) {
     const details = { code, subject, topic: topicOf(subject, worksheet), stars: hasStars ? stars : 0 };
     // The server saves each entry of a form only once, and all worksheets share this form. So the name of the entry also
     // has the class and the worksheet.
-    const call = server.giveWorksheet({ group: place, day, ...details }, { entry: `${form.entry} ${place} ${code}` });
+    const call = server.giveWorksheet({ place, day, ...details }, { entry: `${form.entry} ${place} ${code}` });
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
     // If the server's answer was lost, the worksheet may be saved all the same. So the chat opens the chosen day, which
     // then lists the worksheet.

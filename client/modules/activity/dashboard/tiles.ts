@@ -69,9 +69,9 @@ export interface Month {
  * the current month, until somebody chooses another one. After the last month of the list comes its first again.
  */
 export function createMonthView() {
+  /** The chosen month. It counts only for the `startMonth` at which it was chosen, so not any more in the next month. */
   const choice = store({ month: '', startMonth: '' });
   return (months: readonly Month[], startMonth: string) => {
-    // When a new month begins, `startMonth` changes, and the choice from the old month doesn't count any more.
     const shownKey = choice.startMonth === startMonth ? choice.month : startMonth;
     const foundIndex = months.findIndex(({ key }) => key === shownKey);
     const index = Math.max(foundIndex, 0);

@@ -20,13 +20,8 @@ import { refreshDrive } from './open-folder.ts';
 
 const server = serviceOf(driveService);
 
-/**
- * `storedClasses` has the ids of the classes that an existing folder is for, "12,15". The text is empty if all these
- * classes are of another school year. Then the folder can be saved without a class, so that people can still rename it.
- */
-function createFolderForm(storedClasses?: string) {
-  const needsClass = storedClasses !== '';
-  return createForm([
+const createFolderForm = ({ needsClass = true } = {}) =>
+  createForm([
     { name: 'name', label: 'Name', rule: text(1, 50) },
     {
       name: 'access',
@@ -45,7 +40,6 @@ function createFolderForm(storedClasses?: string) {
       check: classes => (needsClass && !classes ? 'Kindly select a class' : undefined),
     },
   ]);
-}
 
 export function addFolder() {
   const form = createFolderForm();
@@ -68,9 +62,10 @@ export async function editFolder(id: string) {
   const reply = await ask(server.folder({ folder: id }), { coversPage: true });
   const folder = reply?.folders[0];
   if (!folder) return;
-  // The reply has a row with classes only if the folder is for some classes.
+  // The reply has a row with classes only if the folder is for some classes. Its text is empty if all of them are of
+  // another school year. Such a folder can be saved without a class, so that people can still rename it.
   const storedClasses = reply.classes[0]?.classes;
-  const form = createFolderForm(storedClasses);
+  const form = createFolderForm({ needsClass: storedClasses !== '' });
   form.openDraft(`folder ${id} details`, { ...folder, classes: storedClasses ?? '' });
   go(
     formScreen({

@@ -30,7 +30,7 @@ export const loadCatalogue = () => (catalogue ??= Promise.all([loadScript('wsdb'
 /** False when the phone could not load the list of all worksheets, for example while the module is being updated. */
 export const hasCatalogue = () => !!window.wrkshtArr;
 async function loadSheets(day: string, place: string, options: AskOptions) {
-  const sheets = (await ask(server.worksheets({ day, group: place }), options))?.worksheets;
+  const sheets = (await ask(server.worksheets({ day, place }), options))?.worksheets;
   // When a worksheet is missing in the module's list, a newer version of the module may have been installed meanwhile.
   if (sheets && !sheets.every(catalogueEntryOf)) {
     catalogue = undefined;
