@@ -175,11 +175,12 @@ test('markup is shown as it was typed, and a comment that was corrected after a 
   await expect(teacher.getByText(/is a (lnik|link)/)).toHaveCount(1);
   await expect(comment).toHaveValue(/link/);
 
-  // The comment is deleted, and again the reply is lost. Then it is written once more, which takes two tries.
+  // The comment is deleted, and again the reply is lost.
   await ravi.loseReply(callsOf(questionService, 'deleteComment'));
   await teacher.getByRole('button', { name: /^Delete comment/ }).click();
   await teacher.getByRole('button', { name: 'Yes' }).click();
   await expect(teacher.getByText(/is a (lnik|link)/)).toHaveCount(0);
+  // The text that waits in the field is sent now. The server adds it, but the reply is lost, so Ravi sends it again.
   await ravi.loseReply(callsOf(questionService, 'comment'));
   await comment.press('Enter');
   await expect(teacher.getByText(/is a link/)).toHaveCount(1);

@@ -183,22 +183,22 @@ test('two people who edit the same summary, file or video lose nothing, and are 
   const file = files[0]!;
   const video = videos[0]!;
   const topics = [ownTopics[0]!.key];
-  /** What a form sends beside its values. `before` has the fields that were changed, with their values before that. */
-  const changes = (before: object) => ({ changed: Object.keys(before).join(), seen: Object.values(before) });
   const topicId = (text: string | null) => text?.split('@@')[0] ?? '';
-  /**
-   * For each kind of material, `save` sends its form with a new title. `titleField` is the name that the title has in
-   * this form. `title` and `topic` are the values with which the form was opened.
-   */
-  const cases = {
+  /** The field that somebody has changed in a form, with the value that it had when the form was opened. */
+  interface Edit {
+    changed: string;
+    seen: string[];
+  }
+  /** For each kind of material, its form: `titleField` is the name of its title, and `title` and `topic` its values. */
+  const forms = {
     summary: {
-      save: (heading: string, before: object) =>
+      save: (heading: string, edit: Edit) =>
         teacher.changeSummary({
           summary: summary.key,
           heading,
           text: 'Not saved, because nobody changed it',
           topics,
-          ...changes(before),
+          ...edit,
         }),
       titleField: 'heading',
       title: summary.heading,
@@ -206,15 +206,15 @@ test('two people who edit the same summary, file or video lose nothing, and are 
       stored: async () => (await lesson()).summaries[0]!,
     },
     file: {
-      save: (name: string, before: object) =>
-        teacher.changeFile({ chapterFile: file.key, name: `${name}.pdf`, tag: 'Book', topics, ...changes(before) }),
+      save: (name: string, edit: Edit) =>
+        teacher.changeFile({ chapterFile: file.key, name: `${name}.pdf`, tag: 'Book', topics, ...edit }),
       titleField: 'name',
       title: file.name.replace(/\.\w+$/, ''),
       topic: topicId(file.topics),
       stored: async () => (await lesson()).files.find(({ id }) => id === file.id)!,
     },
     video: {
-      save: (title: string, before: object) =>
+      save: (title: string, edit: Edit) =>
         teacher.changeVideo({
           chapterVideo: video.id,
           video: otherVideoId,
@@ -222,7 +222,7 @@ test('two people who edit the same summary, file or video lose nothing, and are 
           picture: '',
           module: videoModule,
           topics,
-          ...changes(before),
+          ...edit,
         }),
       titleField: 'title',
       title: 'Old',
@@ -230,113 +230,115 @@ test('two people who edit the same summary, file or video lose nothing, and are 
       stored: async () => (await lesson()).videos[0]!,
     },
   };
-  for (const [kind, { save, titleField, title, topic, stored }] of Object.entries(cases)) {
-    await save('Hers', { [titleField]: title });
-    // He opened his form before she saved "Hers", and changed only the topic. So the title in his form is not saved.
-    // The call names the changed fields of the form, as "topic", and has its values under their own names, as `topics`.
-    await save('Opened before', { topic });
+  for (const [kind, { save, titleField, title, topic, stored }] of Object.entries(forms)) {
+    // Two people open the form. She saves a new title, then he another topic. His form still has the old title.
+    await save('Hers', { changed: titleField, seen: [title] });
+    await save('Old title', { changed: 'topic', seen: [topic] });
     // The record has her title and his topic, which is stored as "id@@name".
     assert.match(JSON.stringify(await stored()), /Hers.*@@|@@.*Hers/, kind);
     // He can only replace her title once he has seen it.
-    await assert.rejects(save('His', { [titleField]: title }), refused(commonCodes.changedMeanwhile), kind);
-    await save('His', { [titleField]: 'Hers' });
+    const unseen = save('His', { changed: titleField, seen: [title] });
+    await assert.rejects(unseen, refused(commonCodes.changedMeanwhile), kind);
+    await save('His', { changed: titleField, seen: ['Hers'] });
     assert.match(JSON.stringify(await stored()), /His/, kind);
   }
   // Nobody changed the text of the summary, so the text in the forms was never saved.
   assert.equal((await lesson()).summaries[0]!.text, summary.text);
 });
 
-test('a branch takes courses over and renews them without losing what it changed itself', async () => {
+type Courses = ReturnType<typeof courses>;
+/** The subject English of a branch, with its chapters. */
+async function englishOf(office: Courses) {
+  const subject = (await office.subjects()).subjects.find(({ name }) => name === 'English')!;
+  const { chapters } = await office.chapters({ subject: subject.key });
+  return { ...subject, chapters };
+}
+const openChapter = (office: Courses, { key }: { key: string }) => office.lesson({ lesson: key, ...ignored });
+/** Lakeside takes English over from the head branch. Both then have a first chapter with the same contents. */
+async function takeEnglishOver() {
   const headOffice = courses(asha);
-  const branch = courses(leela);
+  const lakeside = courses(leela);
   const imports = actAs(leela).service(importService);
   const [seven] = (await imports.headClasses()).classes;
   const [english, , science] = (await imports.headSubjects({ schoolClass: seven!.key })).subjects;
   await imports.takeSubjects({ subjects: [english!.key] });
-  const copied = (await branch.subjects()).subjects;
-  // Joseph Varghese is the only author of English who works in both branches.
-  assert.deepEqual([copied[0]!.name, copied[0]!.classes, copied[0]!.authors], ['English', '7', 'Joseph Varghese']);
   await imports.takeContents({ subjects: [english!.key, science!.key], ownClass: seven!.key });
+  const takeContentsAgain = () => imports.takeContents({ subjects: [english!.key], ownClass: seven!.key });
+  const original = (await englishOf(headOffice)).chapters[0]!;
+  const copy = (await englishOf(lakeside)).chapters[0]!;
+  return { headOffice, lakeside, imports, takeContentsAgain, original, copy };
+}
 
-  const chaptersOf = async (office: typeof branch, name: string) => {
-    const subject = (await office.subjects()).subjects.find(one => one.name === name)!;
-    return { subject: subject.key, list: (await office.chapters({ subject: subject.key })).chapters };
-  };
-  const lesson = (office: typeof branch, chapter: string) => office.lesson({ lesson: chapter, ...ignored });
-  const copies = await chaptersOf(branch, 'English');
-  const originals = await chaptersOf(headOffice, 'English');
+test('a branch takes a subject over, with what is published and the authors who work in both branches', async () => {
+  const { headOffice, lakeside, imports, original, copy } = await takeEnglishOver();
+  const english = await englishOf(lakeside);
+  assert.deepEqual([english.classes, english.authors], ['7', 'Joseph Varghese']);
   // The fourth chapter of English is not published, so it was not copied.
-  assert.equal(copies.list.length, 3);
+  assert.equal(english.chapters.length, 3);
+  // The same holds for a summary that is added while its chapter is not published.
+  const summariesBefore = (await openChapter(lakeside, copy)).summaries;
+  await headOffice.publishChapter({ published: false, chapter: original.key });
+  await headOffice.addSummary({ heading: 'Not ready', text: 'Yet', chapter: original.key, topics: [] });
+  await imports.syncContents();
+  assert.deepEqual((await openChapter(lakeside, copy)).summaries, summariesBefore);
 
-  // The branch changes one summary, removes one and renames a chapter; the head branch changes everything.
-  const before = await lesson(branch, copies.list[0]!.key);
+  // An author whom the branch has taken off the subject doesn't come back with "Sync Authors".
+  const { authors } = await lakeside.authorsOfSubject({ subject: english.key });
+  // Of the possible authors, only those of this subject have a `linkKey`.
+  const author = authors.find(({ linkKey }) => linkKey)!;
+  await lakeside.unlinkAuthor({ subjectAuthor: author.linkKey });
+  await imports.syncAuthors();
+  assert.equal((await englishOf(lakeside)).authors, '');
+  await lakeside.linkAuthor({ subject: english.key, author: author.key });
+  assert.equal((await englishOf(lakeside)).authors, 'Joseph Varghese');
+});
+
+test('a branch renews the courses that it took over without losing what it changed itself', async () => {
+  const { headOffice, lakeside, imports, takeContentsAgain, original, copy } = await takeEnglishOver();
+  // Lakeside changes the first summary, removes the second and renames the chapter.
+  const [first, second, third] = (await openChapter(lakeside, copy)).summaries;
   const ours = { heading: 'Ours', text: 'Written at Lakeside', topics: [], ...overwrites };
-  await branch.changeSummary({ ...ours, summary: before.summaries[0]!.key });
-  await branch.deleteSummary({ summary: before.summaries[1]!.key });
-  await branch.renameChapter({ name: 'Our stories', chapter: copies.list[0]!.key });
-  const source = await lesson(headOffice, originals.list[0]!.key);
-  for (const { key, heading } of source.summaries)
-    await headOffice.changeSummary({
-      heading,
-      text: 'New at the head branch',
-      summary: key,
-      topics: [],
-      ...overwrites,
-    });
-  await headOffice.addSummary({ heading: 'Added', text: 'Later', chapter: originals.list[0]!.key, topics: [] });
-  await headOffice.renameChapter({ name: 'Their stories', chapter: originals.list[0]!.key });
-  await headOffice.renameChapter({ name: 'Their poems', chapter: originals.list[1]!.key });
+  await lakeside.changeSummary({ ...ours, summary: first!.key });
+  await lakeside.deleteSummary({ summary: second!.key });
+  await lakeside.renameChapter({ name: 'Our stories', chapter: copy.key });
+  // The head branch changes all summaries, adds one and renames two chapters.
+  const theirs = { text: 'New at the head branch', topics: [], ...overwrites };
+  for (const { key, heading } of (await openChapter(headOffice, original)).summaries)
+    await headOffice.changeSummary({ ...theirs, heading, summary: key });
+  await headOffice.addSummary({ heading: 'Added', text: 'Later', chapter: original.key, topics: [] });
+  const [, poems, grammar] = (await englishOf(headOffice)).chapters;
+  await headOffice.renameChapter({ name: 'Their stories', chapter: original.key });
+  await headOffice.renameChapter({ name: 'Their poems', chapter: poems!.key });
 
+  const readSummaries = async () =>
+    (await openChapter(lakeside, copy)).summaries.map(({ heading, text }) => [heading, text]);
   // The second synchronisation finds nothing new.
   for (const time of ['once', 'twice']) {
     await imports.syncContents();
-    const { list } = await chaptersOf(branch, 'English');
-    assert.deepEqual(names(list), ['Our stories', 'Their poems', originals.list[2]!.name], time);
-    const { summaries } = await lesson(branch, list[0]!.key);
-    assert.deepEqual(
-      summaries.map(({ heading, text }) => [heading, text]),
-      [
-        ['Ours', 'Written at Lakeside'],
-        // The branch has removed the second summary, so the third one follows.
-        [source.summaries[2]!.heading, 'New at the head branch'],
-        ['Added', 'Later'],
-      ],
-      time,
-    );
+    assert.deepEqual(names((await englishOf(lakeside)).chapters), ['Our stories', 'Their poems', grammar!.name], time);
+    const expected = [
+      ['Ours', 'Written at Lakeside'],
+      [third!.heading, 'New at the head branch'],
+      ['Added', 'Later'],
+    ];
+    assert.deepEqual(await readSummaries(), expected, time);
   }
+  // Importing the content again restores the summary that Lakeside had deleted.
+  await takeContentsAgain();
+  const headings = (await readSummaries()).map(([heading]) => heading);
+  assert.deepEqual(headings, ['Ours', second!.heading, third!.heading, 'Added']);
+});
 
-  // Importing the content again restores the summary that the branch had deleted.
-  await imports.takeContents({ subjects: [english!.key], ownClass: seven!.key });
-  assert.deepEqual(
-    (await lesson(branch, copies.list[0]!.key)).summaries.map(({ heading }) => heading),
-    ['Ours', ...source.summaries.slice(1).map(({ heading }) => heading), 'Added'],
-  );
-  const authorsOfEnglish = async () => (await branch.subjects()).subjects[0]!.authors;
-  // An author whom the branch has taken off the subject doesn't come back with "Sync Authors".
-  const { authors } = await branch.authorsOfSubject({ subject: copies.subject });
-  // Of the possible authors, only those of this subject have a `linkKey`.
-  const author = authors.find(({ linkKey }) => linkKey)!;
-  await branch.unlinkAuthor({ subjectAuthor: author.linkKey });
-  await imports.syncAuthors();
-  assert.equal(await authorsOfEnglish(), '');
-  await branch.linkAuthor({ subject: copies.subject, author: author.key });
-  assert.equal(await authorsOfEnglish(), 'Joseph Varghese');
-
-  // The head branch unpublishes the chapter. Summaries that are added to it now are drafts, which are not copied.
-  await headOffice.publishChapter({ published: false, chapter: originals.list[0]!.key });
-  await headOffice.addSummary({ heading: 'Not ready', text: 'Yet', chapter: originals.list[0]!.key, topics: [] });
-  await imports.syncContents();
-  // The copy still has the four summaries of before.
-  assert.equal((await lesson(branch, copies.list[0]!.key)).summaries.length, 4);
-
-  // The original and its copy share one file. It is deleted with the last chapter that has it.
-  const [file] = source.files;
-  const [copy] = (await lesson(branch, copies.list[0]!.key)).files;
-  assert.equal(copy!.file, file!.file);
-  await headOffice.deleteFile({ chapterFile: file!.key });
-  assert.ok(existsSync(pathOf(file!.file)));
-  await branch.deleteFile({ chapterFile: copy!.key });
-  assert.ok(!existsSync(pathOf(file!.file)));
+test('a chapter and its copy in another branch share a file, which is deleted with the last of them', async () => {
+  const { headOffice, lakeside, original, copy } = await takeEnglishOver();
+  const [originalFile] = (await openChapter(headOffice, original)).files;
+  const [copiedFile] = (await openChapter(lakeside, copy)).files;
+  assert.equal(copiedFile!.file, originalFile!.file);
+  const path = pathOf(originalFile!.file);
+  await headOffice.deleteFile({ chapterFile: originalFile!.key });
+  assert.ok(existsSync(path));
+  await lakeside.deleteFile({ chapterFile: copiedFile!.key });
+  assert.ok(!existsSync(path));
 });
 
 test('a subject names its classes, whatever is in their names, and the authors who still work here', async () => {

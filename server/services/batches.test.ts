@@ -298,20 +298,25 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const account = office.service(accountService);
   const total = async ({ id: batch }: { id: string }) =>
     Number((await account.collected({ batch, from: today(), to: today() })).total);
-  const before = [await total(morning), await total(noon)];
-  const received = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
+  let totals = { morning: await total(morning), noon: await total(noon) };
+  /** What each batch has received since the last call of this function. */
+  const receivedNow = async () => {
+    const before = totals;
+    totals = { morning: await total(morning), noon: await total(noon) };
+    return { morning: totals.morning - before.morning, noon: totals.noon - before.noon };
+  };
   const joining = { ...joiningFees, paid: 0, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const { id } = await office.service(enrolmentService).enrol(joining);
   // The payment is received for "Noon". Only the 1700.50 that joining has cost are owed for it, so the rest goes to
   // "Morning", for which she owes 1800.
   const booking = { ...enteredToday(), student };
   await account.book({ ...booking, type: 'payment', amount: 2000, batch: noon.id });
-  assert.deepEqual(await received(), [299.5, 1700.5]);
+  assert.deepEqual(await receivedNow(), { noon: 1700.5, morning: 299.5 });
   await account.book({ ...booking, type: 'charge', amount: 100, batch: noon.id });
   await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: noon.id, change: 'leave' });
-  // After leaving "Noon" she pays online what she still owes: 1500.50 for "Morning" and 100 for "Noon".
+  // After leaving "Noon" she pays online what she still owes: the rest for "Morning", and the new charge for "Noon".
   payFeeOnline(student);
-  assert.deepEqual(await received(), [1800, 1800.5]);
+  assert.deepEqual(await receivedNow(), { morning: 1500.5, noon: 100 });
 
   // The cash book was cleared. A payment at the counter can still be cancelled on the fee screen, an online one can't.
   await account.book({ ...booking, type: 'payment', amount: 70, batch: morning.id });
@@ -322,7 +327,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   assert.equal(payments.find(({ mode }) => mode === payMode.online)!.receipt, null);
   const cancelling = { student, classId: '', receipt, paid: '', name: '' };
   assert.equal((await office.service(counterService).cancelReceipt(cancelling)).owed, '0');
-  assert.deepEqual(await received(), [1800, 1800.5]);
+  assert.deepEqual(await receivedNow(), { morning: 0, noon: 0 });
 
   // She leaves both batches and joins them again, which costs 1700.50 for each. Each gets its own part of the payment.
   const { enrolments } = await office.service(peopleService).details({ role: roles.student, member: student });
@@ -331,7 +336,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   for (const { id: batch, classId } of [noon, morning])
     await office.service(enrolmentService).enrol({ ...joining, batch, classId });
   payFeeOnline(student);
-  assert.deepEqual(await received(), [3500.5, 3501]);
+  assert.deepEqual(await receivedNow(), { morning: 1700.5, noon: 1700.5 });
 });
 
 test('somebody who has left all batches no longer counts as a student, but is listed until the fees are paid', async () => {
