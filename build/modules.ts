@@ -9,18 +9,21 @@ import { type BuildOptions, build, type Plugin } from 'esbuild';
 import { type Page, writePage } from './pages.ts';
 import { screenStyles } from './styles.ts';
 
+const secondCall = 'second call';
 /**
  * Keeps the first script in one piece. The bundler splits off every group of files that several scripts share, so the
  * first script would fall into a dozen small files. With this plugin every later screen imports the whole first file,
- * so the bundler finds no part of it that only some scripts share.
+ * so the bundler finds no part of it that only some scripts share. The chat's "marks.ts", for example, is loaded by way
+ * of a file with the lines `import "chat/index.ts"; export * from "marks.ts"`.
  */
 const laterScreens = (firstFile: string): Plugin => ({
   name: 'later screens',
   setup(bundle) {
     bundle.onResolve({ filter: /./ }, async ({ path, importer, resolveDir, kind, pluginData }) => {
-      // `pluginData` marks the path that this plugin itself asks for below.
-      if (kind !== 'dynamic-import' || pluginData) return undefined;
-      const resolved = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: true });
+      const isLaterScreen = kind === 'dynamic-import';
+      // `resolve` below asks this function again. Now esbuild itself has to find the file.
+      if (!isLaterScreen || pluginData === secondCall) return undefined;
+      const resolved = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: secondCall });
       return { ...resolved, namespace: 'later screens' };
     });
     bundle.onLoad({ filter: /./, namespace: 'later screens' }, ({ path }) => ({

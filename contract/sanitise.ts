@@ -31,12 +31,12 @@ const plainTags =
 for (const tag of plainTags.split(' ')) allowed.set(tag, '');
 
 /**
- * Finds everything that has the form of a tag, and every "<" and ">" that belongs to no tag. Attributes need a value:
- * "a<b and c>" has no tag. Exceptions are "<details open>", and "<a href>", which separately installed pages leave of a
- * link whose address is not allowed.
+ * An attribute needs a value, because "a<b and c>" has no tag. Exceptions are "<details open>", and "<a href>", which
+ * separately installed pages leave of a link whose address is not allowed.
  */
-const tagsAndBrackets =
-  /<(\/?)([a-z][a-z0-9]*)((?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*)\s*\/?>|[<>]/gi;
+const attributeForm = /[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href/.source;
+/** Finds everything that has the form of a tag, and every "<" and ">" that belongs to no tag. */
+const tagsAndBrackets = new RegExp(`<(/?)([a-z][a-z0-9]*)((?:\\s+(?:${attributeForm}))*)\\s*/?>|[<>]`, 'gi');
 const attributePattern = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'<>]+)))?/g;
 /** Tags without an end tag. */
 const withoutEndTag = /^(br|hr|col|area)$/;
@@ -60,13 +60,13 @@ function startTag(name: string, text: string) {
 
 /**
  * Finds the positions of the real tags in a text: start tags that have an end tag, their end tags, and tags that need
- * none, such as "<br>".
+ * none, such as "<br>". In "<b>one <i>two</b>", the "<i>" is no real tag.
  */
 function findRealTags(text: string) {
   const realTags = new Set<number>();
   /** The start tags before this point that have no end tag yet. */
   const opened: { name: string; position: number }[] = [];
-  /** For each tag name, the indexes of its start tags in `opened`. */
+  /** For each tag name, the indexes of its start tags in `opened`. Searching `opened` would be slow in a long text. */
   const openedByName = new Map<string, number[]>();
   for (const { 1: slash, 2: tag = '', index: position } of text.matchAll(tagsAndBrackets)) {
     const name = tag.toLowerCase();

@@ -84,26 +84,20 @@ export const paymentService = service('dwrPaymentService', {
 });
 
 /**
- * Writes a payment for the address of its page: "amount:1800@@fname:Lena". Values are encoded, so that a "@@" or "/" in
- * a value doesn't break the text. The fields keep their order, because a bank's own page may read them by it.
+ * Writes fields for the address of a payment page, in the order of `names`: "amount:1800@@fname:Lena". A bank's own page
+ * may read them by their order. Values are encoded, so that a "@@" or "/" in a value doesn't break the text.
  */
-const toHandOffText = (values: Record<string, string>) =>
-  Object.entries(values)
-    .map(([key, value]) => `${key}:${encodeURIComponent(value)}`)
+const toHandOffText = (values: Record<string, string>, names: string) =>
+  names
+    .split(' ')
+    .map(name => `${name}:${encodeURIComponent(values[name]!)}`)
     .join('@@');
-/** Picks fields of a payment by their names on the wire, "amount email", and returns them under these names. */
-const wireFields = (payment: Payment, names: string) => {
-  const sent = recordToWire(payment, paymentFields) as Record<string, string>;
-  return Object.fromEntries(names.split(' ').map(name => [name, sent[name]!]));
-};
-/** The notes, in the order that they have in the address. */
+const toSent = (payment: Payment) => recordToWire(payment, paymentFields) as Record<string, string>;
 const noteNames = 'udf2 udf3 udf4 udf5 udf1 udf6';
 export const cardHandOff = (payment: Payment) =>
   toHandOffText(
-    wireFields(
-      payment,
-      `amount commission convAmt email etxnId fname hash lname merchant_key pInfo phone totAmt txnid ${noteNames} udf7`,
-    ),
+    toSent(payment),
+    `amount commission convAmt email etxnId fname hash lname merchant_key pInfo phone totAmt txnid ${noteNames} udf7`,
   );
 /** An activity that a student of a school pays for, such as a trip. */
 export interface PaidActivity {
@@ -114,13 +108,10 @@ export interface PaidActivity {
 export function walletHandOff(payment: Payment, { item, name }: PaidActivity) {
   // A payment by wallet has no surcharge, and a single phone number.
   const paidByWallet = { ...payment, phone: payment.phone.split(',')[0]!, total: payment.amount };
-  return toHandOffText({
-    amount: payment.amount,
-    eid: item,
-    aname: name,
-    ...wireFields(paidByWallet, `email etxnId fname lname pInfo phone totAmt txnid ${noteNames}`),
-    otype: orgTypes.school,
-  });
+  return toHandOffText(
+    { ...toSent(paidByWallet), eid: item, aname: name, otype: orgTypes.school },
+    `amount eid aname email etxnId fname lname pInfo phone totAmt txnid ${noteNames} otype`,
+  );
 }
 /** Reads what the payment page needs from the text of `cardHandOff` or `walletHandOff`. */
 export function readHandOff(text: string) {

@@ -99,15 +99,19 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
   key: opaque('assignment', row.id),
 });
 
-/**
- * An assignment is listed in each month from the day on which it was given to its last day. If its last day was moved
- * to an earlier month, it is still listed in the month in which it was given. `:month` is the month's first day,
- * `:from` and `:until` are the moments when it begins and ends.
+/*
+ * An assignment is listed in each month from the one in which it was given to that of its last day. `:month` is the
+ * month's first day, `:from` and `:until` are the moments when it begins and ends.
  */
-const isInMonthSql = 'assignment.created < :until and (assignment.due >= :month or assignment.created >= :from)';
+const wasGivenByThenSql = 'assignment.created < :until';
+/** An assignment whose last day was moved to an earlier month is still listed in the month in which it was given. */
+const isNotOverBeforeSql = '(assignment.due >= :month or assignment.created >= :from)';
 export const runningAssignments = (caller: Caller) => assignmentsWhere(caller, 'assignment.due >= today()');
 export const pastAssignments = (caller: Caller, month: string) =>
-  assignmentsWhere(caller, `assignment.due < today() and ${isInMonthSql}`, { month, ...monthSpan(month) });
+  assignmentsWhere(caller, `assignment.due < today() and ${wasGivenByThenSql} and ${isNotOverBeforeSql}`, {
+    month,
+    ...monthSpan(month),
+  });
 
 const waitsForAnswerSql = `exists (
   select 1 ${fromSubmissionsSql} and account = :account and state = '${stateLetters.open}')`;
@@ -148,14 +152,14 @@ export function submissionByKey(caller: Caller, key: string) {
   return isHidden || !assignmentById(caller, submission.assignment) ? undefined : submission;
 }
 /**
- * The `state` in the list of an assignment's answers. Staff get the stored state. Students get `open` until the teacher
- * has reviewed their answer, and `sent` when it was given back, because their page shows the stars of every answer that
- * is not `open`.
+ * The `state` in the list of an assignment's answers. Staff get the stored one. The page of students shows the teacher's
+ * stars beside every answer that isn't `open`, so for them it depends on whether the answer was reviewed.
  */
 function stateInAnswers({ student }: Caller, { state, reviewed }: Submission) {
   if (!student) return stateOf(state);
   if (reviewed === null) return 'open';
-  return state === stateLetters.accepted ? 'accepted' : 'sent';
+  const wasGivenBack = state !== stateLetters.accepted;
+  return wasGivenBack ? 'sent' : 'accepted';
 }
 /** The answers to an assignment, for its teacher. A student gets only their own answer. */
 export const submissionsTo = (caller: Caller, { id }: Assignment) =>
@@ -224,10 +228,9 @@ export const waitingFor = (caller: Caller) =>
  */
 export function givenInMonth(caller: Caller, month: string, { onlySubmitted }: { onlySubmitted: boolean }) {
   const isWantedSql = onlySubmitted ? `submission.state <> '${stateLetters.open}'` : 'true';
-  const waitedForAnswerSql = 'assignment.created < :until and submission.submitted >= :from';
   return givenWhere(
     caller,
-    `${isWantedSql} and (${isInMonthSql} or ${waitedForAnswerSql})`,
+    `${isWantedSql} and ${wasGivenByThenSql} and (${isNotOverBeforeSql} or submission.submitted >= :from)`,
     'assignment.created desc, assignment.id desc',
     { month, ...monthSpan(month) },
   );

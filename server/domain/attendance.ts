@@ -68,10 +68,9 @@ export function whyClosed(caller: Caller, { name, starts, ends }: AcademicSessio
   if (today() <= ends) return undefined;
   const ended = `The session ${name} has ended.`;
   if (group && !membersOf(group).some(isStudent)) return refuse(`${ended} All students have left this class.`);
-  if (!store.one('select 1 from academic_session where branch = ? and starts > ?', caller.head, starts)) {
-    if (holds(caller, 'sessions')) return refuse(`${ended} Please add the next one: Erp, More, Session.`);
-    return refuse(`${ended} ${administratorOf(caller)} can add the next one.`);
-  }
+  const next = store.one('select 1 from academic_session where branch = ? and starts > ?', caller.head, starts);
+  if (!next && holds(caller, 'sessions')) return refuse(`${ended} Please add the next one: Erp, More, Session.`);
+  if (!next) return refuse(`${ended} ${administratorOf(caller)} can add the next one.`);
   if (holds(caller, 'promotion')) return refuse(`${ended} Please promote its students: Erp, More, Promote Students.`);
   return refuse(`${ended} ${administratorOf(caller)} can promote its students, and say who teaches them now.`);
 }

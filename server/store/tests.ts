@@ -39,8 +39,8 @@ create index test_choice_of on test_choice(question);
  * made, and for each question the id of the question there. Unlike "master", it stays when that test is deleted. If a
  * student's two batches have copies with the same origin, the student gets only one of them.
  *
- * In copies that were made before this step, each question "c" gets as its origin the question "o" of the original test
- * that has the same text and options. If a test has the same question several times, "place" numbers them, and the
+ * In copies that were made before this step, each question gets as its origin the question of the original test that has
+ * the same text and options. If a test has the same question several times, "place" numbers them, and the
  * second one in the copy comes from the second one in the original.
  */
 export const originsOfTests = `
@@ -51,8 +51,9 @@ alter table test_question add column origin integer;
 with asked as (
   select id, test, text, options, row_number() over (partition by test, text, options order by id) place
   from test_question)
-update test_question set origin = o.id
-  from asked c join test t on t.id = c.test
-    join asked o on o.test = t.master and o.text = c.text and o.options = c.options and o.place = c.place
-  where c.id = test_question.id;
+update test_question set origin = original.id
+  from asked copied join test on test.id = copied.test
+    join asked original on original.test = test.master
+      and original.text = copied.text and original.options = copied.options and original.place = copied.place
+  where copied.id = test_question.id;
 `;

@@ -99,12 +99,14 @@ test('pictures are drawn in groups of up to four, whose sizes vary', () => {
 });
 
 test('the marks in older posts become line breaks or are left out', () => {
-  // A mark begins with "~i|i" and ends with "|~". Between them, 0 is a line break. Everything else that begins with a
-  // digit was a picture, which is left out. Any other text stays.
+  /** In a post, a mark stands between these signs. */
+  const mark = (content: string) => `~i|i${content}|~`;
   for (const [text, shown] of [
-    ['Hi~i|i7|~ there', 'Hi there'],
-    ['a~i|i0|~b|~c', 'a\nb|~c'],
-    ['~i|iab|~c~i|i12x|~d', 'abcd'],
+    [`one${mark('0')}two`, 'one\ntwo'],
+    // Other marks that begin with a digit were pictures.
+    [`Hi${mark('7')} there${mark('12x')}!`, 'Hi there!'],
+    [`${mark('any other text')} stays`, 'any other text stays'],
+    ['an end |~ without a beginning', 'an end |~ without a beginning'],
     ['12 plain', '12 plain'],
   ] as const)
     assert.equal(withoutMarks(text), shown);

@@ -132,9 +132,10 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
     async save({ place: chosenPlace, ...entered }) {
       const from = current().place;
       const changedFields = form.changed();
-      // If no other class was chosen, `from` and `to` are equal, and the server moves nobody: a colleague may have
-      // moved the student meanwhile.
-      const to = changedFields.split(',').includes('place') ? chosenPlace : from;
+      // The form may still show the class from which a colleague has moved the student meanwhile. So the student is moved
+      // only if the person has chosen another class here.
+      const isOtherChosen = changedFields.split(',').includes('place');
+      const to = isOtherChosen ? chosenPlace : from;
       const saved = await saveDetails(id, entered, changedFields, { from, to });
       if (saved) students.change(student, { ...saved, place: to });
       return saved;

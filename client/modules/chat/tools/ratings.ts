@@ -61,10 +61,10 @@ export async function enterRatings({ key: group, name, type }: Group) {
         type,
         areas: joinedAreas,
       };
-      // `changeRatings` names the ratings by their records, so it can be called only if all these students have one.
-      // `addRatings` goes by the students' `ids`, and the server ignores its `records`.
       const records = rows.flatMap(({ record }) => record ?? []);
-      if (records.length === rows.length) return server.changeRatings({ records, ...values });
+      const wereAllRatedBefore = records.length === rows.length;
+      if (wereAllRatedBefore) return server.changeRatings({ records, ...values });
+      // This call goes by the students' `ids`. The server ignores the `records`.
       return server.addRatings({ ...placeAndCycle, subject, records, ids: rows.map(({ id }) => id), ...values });
     },
   });
