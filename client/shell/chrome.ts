@@ -17,26 +17,36 @@ const messageIcons = { good: 'check', note: 'info', bad: 'alert' } as const;
 
 /** In pixels. A message over a narrower title could not be read. */
 const minTitleWidth = 140;
+/** The iframe of the module that people look at. Undefined while a screen of the shell itself is open. */
+const frameOnView = () =>
+  // The web edition shows a second page beside the open one. Messages appear there while somebody works in it.
+  (WEB && document.activeElement?.closest<HTMLIFrameElement>('#frames.open .beside iframe')) ||
+  document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
+/** How many pixels a new screen still has to slide in from the right. */
+function pixelsToSlide(screen: HTMLElement) {
+  const finalLeft = screen.offsetLeft + (screen.offsetParent?.getBoundingClientRect().left ?? 0);
+  return screen.getBoundingClientRect().left - finalLeft;
+}
 /**
  * The inline style that puts a message over the open screen's title, because nobody taps a title. Empty when the screen
  * has no title, or a narrow one.
  */
 function positionOverTitle() {
-  const frame =
-    // The web edition shows a second page beside the open one. Messages appear there while somebody works in it.
-    (WEB && document.activeElement?.closest<HTMLIFrameElement>('#frames.open .beside iframe')) ||
-    document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
+  const frame = frameOnView();
   const screen = (frame?.contentDocument ?? document).querySelector<HTMLElement>('.screen:not(.covered)');
-  const title = screen?.querySelector('.heading h1');
-  const titleBox = title?.getBoundingClientRect();
-  const frameBox = frame?.getBoundingClientRect();
-  if (!screen || !titleBox || titleBox.width < minTitleWidth) return '';
-  // A new screen may still be sliding in, so the title's position is computed for the end of that movement.
-  const finalScreenLeft = screen.offsetLeft + (screen.offsetParent?.getBoundingClientRect().left ?? 0);
-  const left = titleBox.left - screen.getBoundingClientRect().left + finalScreenLeft;
-  return `left:${left + (frameBox?.left ?? 0)}px;top:${frameBox?.top ?? 0}px;width:${titleBox.width}px`;
+  const title = screen?.querySelector('.heading h1')?.getBoundingClientRect();
+  if (!screen || !title || title.width < minTitleWidth) return '';
+  // The title's position is counted from the corner of its iframe.
+  const corner = frame?.getBoundingClientRect() ?? { left: 0, top: 0 };
+  const left = corner.left + title.left - pixelsToSlide(screen);
+  return `left:${left}px;top:${corner.top}px;width:${title.width}px`;
 }
 
+interface Cover {
+  /** As in CSS. */
+  background: string;
+  isLight?: boolean;
+}
 const state = store({
   /** The inline style of messages, see `positionOverTitle`. When it is empty, messages lie under the heading. */
   messageStyle: '',
@@ -51,8 +61,8 @@ const state = store({
   barWidth: 0,
   /** The progress bar runs at the top of the window, not under the heading. */
   isBarAtTop: false,
-  /** The name of the cover that hides the window, empty when there is none. */
-  cover: '',
+  /** What hides the whole window. */
+  cover: undefined as Cover | undefined,
 });
 
 interface Message {
@@ -65,10 +75,17 @@ interface Message {
 let messages: Message[] = [];
 /** The message that is on view. */
 let showing: Message | undefined;
-/** True when `showToast` was called again with the message on view: then it stays for its full time once more. */
+/** Whether `showToast` was called again with the message on view. */
 let isAskedAgain = false;
-/** Takes the message on view away before its time is over. */
 let endMessage = () => {};
+/** Ends when people have had the time to read a message, or when `endMessage` is called. */
+const timeToRead = ({ kind }: Message) =>
+  Promise.race([
+    wait(slideMs + messageMs[kind]),
+    new Promise<void>(done => {
+      endMessage = done;
+    }),
+  ]);
 /** A message of the last half second belongs to the screen that is just opening, so it is not old. */
 const isOld = ({ askedAt }: Message) => performance.now() - askedAt > 500;
 function dropMessages(isDropped: (message: Message) => boolean) {
@@ -114,14 +131,10 @@ async function showMessages() {
     state.message = message.text;
     state.kind = message.kind;
     state.isMessageShown = true;
+    // A message that is asked for again meanwhile stays for its full time once more.
     do {
       isAskedAgain = false;
-      await Promise.race([
-        wait(slideMs + messageMs[message.kind]),
-        new Promise<void>(done => {
-          endMessage = done;
-        }),
-      ]);
+      await timeToRead(message);
     } while (isAskedAgain);
     state.isMessageShown = false;
     await wait(slideMs);
@@ -175,7 +188,7 @@ export const unsetIgnorePrg = () => {
   ignorePrg = false;
 };
 
-/** The phone's status-bar colour for each name that `switchCover` takes. */
+/** Colours of the phone's status bar that have a name. */
 const statusBarColours: Record<string, string> = {
   lyceovane: '#180052',
   tandrel: '#dcdcdc',
@@ -185,41 +198,52 @@ const statusBarColours: Record<string, string> = {
   purple: '#664792',
   orange: '#bf6a0e',
 };
-/** The colours that worksheets can have. */
-const coverColours = '80ad38 63b9c0 60c4d8 6ebedb 320031 162b42 5dc2d7 48c5cc 6b1bca 080301 df951d'.split(' ');
 let coverHeld = false;
 /** Keeps the cover while an account opens: the pages that load could take it away too early. */
 export const holdCover = (hold: boolean) => {
   coverHeld = hold;
 };
 export const isCoverHeld = () => coverHeld;
+/** The background of the worksheets' menu: a sun over hills. */
+const meadow = `radial-gradient(circle at 78% 20%, #fdeeb5 3rem, #0000 3.1rem),
+  radial-gradient(110% 30% at 10% 104%, #cfe8c4 99%, #0000), radial-gradient(120% 38% at 95% 106%, #e0f1d8 99%, #0000), #f9fcf6`;
+const covers = new Map<string, Cover>([
+  // While an account opens.
+  ['ov', { background: 'var(--edition)' }],
+  // Only pages that are installed separately use this one.
+  ['lyceovane', { background: '#180052' }],
+  ['tandrel', { background: meadow, isLight: true }],
+]);
+/** The colours that worksheets can have. */
+const worksheetColours =
+  '#80ad38 #63b9c0 #60c4d8 #6ebedb #320031 #162b42 #5dc2d7 #48c5cc #6b1bca #080301 #df951d'.split(' ');
+function worksheetCover(colour: string): Cover {
+  const background = worksheetColours.find(known => known === colour.toLowerCase()) ?? 'transparent';
+  return { background, isLight: true };
+}
+/** Takes a name of `statusBarColours`, the colour itself, or "ov" and "ova" for the edition's colour. */
+function colourStatusBar(colour: string) {
+  const isEditionColour = ['ov', 'ova'].includes(colour);
+  device.setStatusBarColour(isEditionColour ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour));
+}
 /**
  * Covers the whole window or takes the cover away, and colours the status bar.
  *
- * - "ov" covers the window in the edition's colour while an account opens, and "lyceovane" in dark blue.
- *   Only pages that are installed separately use "lyceovane".
- * - "tandrel" is the cover of the worksheets' menu, "tandrel-#5dc2d7" that of a worksheet with this colour.
- * - Everything else takes the cover away. "ova" gives the status bar the edition's colour, "green" or "#dcdcdc" another
- *   one, and "none" leaves it as it is.
+ * - A name in `covers` shows that cover, and "tandrel-#5dc2d7" the cover of a worksheet with this colour.
+ * - Every other name takes the cover away. "ova", "green" and "#dcdcdc" also colour the status bar, and "none" leaves it
+ *   as it is.
  */
 export function switchCover(name = '') {
   if (coverHeld) return;
   const isWorksheet = name.includes('tandrel') && name !== 'tandrel';
-  const colour = isWorksheet ? name.slice(name.indexOf('-') + 1) : name;
-  if (isWorksheet) state.cover = `tandrel-${colour.toLowerCase()}`;
-  else state.cover = ['ov', 'lyceovane', 'tandrel'].includes(name) ? name : '';
-  const isEditionColour = ['ov', 'ova'].includes(colour);
-  device.setStatusBarColour(isEditionColour ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour));
-}
-/** The background of the worksheets' cover: a sun over hills. */
-const meadow = `radial-gradient(circle at 78% 20%, #fdeeb5 3rem, #0000 3.1rem),
-  radial-gradient(110% 30% at 10% 104%, #cfe8c4 99%, #0000), radial-gradient(120% 38% at 95% 106%, #e0f1d8 99%, #0000), #f9fcf6`;
-function coverBackground(cover: string) {
-  if (cover === 'ov') return 'var(--edition)';
-  if (cover === 'lyceovane') return statusBarColours.lyceovane;
-  if (cover === 'tandrel') return meadow;
-  const colour = cover.slice('tandrel-#'.length);
-  return coverColours.includes(colour) ? `#${colour}` : 'transparent';
+  if (isWorksheet) {
+    const colour = name.slice(name.indexOf('-') + 1);
+    state.cover = worksheetCover(colour);
+    colourStatusBar(colour);
+  } else {
+    state.cover = covers.get(name);
+    colourStatusBar(name);
+  }
 }
 
 const toast = (shown: boolean, text: string, kind: Kind) =>
@@ -236,8 +260,7 @@ export const chrome = () => html`
     role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
   ${
     state.cover
-      ? html`<div class="cover ${state.cover.startsWith('tandrel') ? 'light' : ''}"
-          style="background:${coverBackground(state.cover)}">
+      ? html`<div class="cover ${state.cover.isLight ? 'light' : ''}" style="background:${state.cover.background}">
           <div class="spinner" role="img" aria-label="Loading"></div></div>`
       : ''
   }`;

@@ -47,6 +47,8 @@ interface StoredReply {
 }
 const isRefusal = (reply: unknown) => Number((reply as Refusal | null)?.errorCode) > 0;
 
+/** The table of a record that is noted as "receipt 12". */
+const tableOf = (record: string) => record.split(' ')[0]!;
 /**
  * Tables whose rows don't tell whether a call was taken back. Mails and SMS are deleted once they are sent, and old
  * news once there are newer ones. A deleted chat message must not appear again when a phone repeats the call that sent
@@ -58,9 +60,9 @@ const ignoredTables = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person
  * are named, because records in other tables belong to them.
  */
 function recordsOfCall() {
-  const added = store.addedRecords.filter(record => !ignoredTables.includes(record.split(' ')[0]!));
-  const [table] = added[0]?.split(' ') ?? [];
-  return added.filter(record => record.startsWith(`${table} `)).join() || null;
+  const added = store.addedRecords.filter(record => !ignoredTables.includes(tableOf(record)));
+  const isInFirstTable = (record: string) => tableOf(record) === tableOf(added[0]!);
+  return added.filter(isInFirstTable).join() || null;
 }
 /** Some tables keep a record that was taken back, and mark it in one of these columns. */
 const takenBackColumns = ['cancelled', 'removed', 'deleted', 'ended'];
@@ -126,10 +128,13 @@ function storeReply(account: number, key: string, reply: unknown) {
 
 /** Whether a stored reply still says what is saved. */
 function isStillTrue(caller: Caller, stored: StoredReply, { key, effect, related }: WritingCall) {
-  // A call whose key names the entry of a form is treated as one that adds a record, whatever its effect is.
-  const changesRecord = ['sets', 'takesBack'].includes(effect) && !entryKeyIn(key);
-  return changesRecord ? !isOvertaken(caller, stored, related) : !isTakenBack(stored);
+  // Some methods both add and change records, as `saveBatch`. Only a call that adds one has the key of an entry.
+  const addsEntry = !!entryKeyIn(key);
+  if (!addsEntry && (effect === 'sets' || effect === 'takesBack')) return !isOvertaken(caller, stored, related);
+  return !isTakenBack(stored);
 }
+/** Whether a handler has to wait for something. It promises its reply, or a function that saves and returns the reply. */
+const isWaiting = (reply: unknown): reply is Promise<unknown> => reply instanceof Promise;
 /**
  * Does the work of a call, or returns the reply that the call got the first time. One transaction saves the work and its
  * reply, so neither is ever stored without the other.
@@ -144,10 +149,10 @@ const saveOnce = (caller: Caller, call: WritingCall, work: () => unknown) =>
     // The person has changed the words of a form after the first call had saved them.
     if (isEntrySaved(account, key)) return alreadySaved;
     const reply = work();
-    // The first call has deleted the record, so the repeated one can't find it. The person should read that it is
-    // deleted.
-    if (stored && effect === 'takesBack' && isRefusal(reply) && !isRefusal(firstReply)) return firstReply;
-    if (key && !(reply instanceof Promise)) storeReply(account, key, reply);
+    // A repeated deletion is refused, because the record is gone. The person should read that it is deleted.
+    const hasDeletedBefore = stored && effect === 'takesBack' && !isRefusal(firstReply);
+    if (hasDeletedBefore && isRefusal(reply)) return firstReply;
+    if (key && !isWaiting(reply)) storeReply(account, key, reply);
     return reply;
   }, caller.organisation);
 
@@ -159,8 +164,8 @@ export function answerOnce(caller: Caller, call: WritingCall, run: () => unknown
 
   deleteOldReplies();
   const reply = saveOnce(caller, call, run);
-  if (!(reply instanceof Promise)) return reply;
-  // The handler had to wait for something, and saves only now.
+  if (!isWaiting(reply)) return reply;
+  // Nothing is saved yet. That happens in a second transaction, once the handler has what it waits for.
   const laterReply = reply
     .then(result => saveOnce(caller, call, () => (typeof result === 'function' ? result() : result)))
     .finally(() => runningCalls.delete(callName));

@@ -20,7 +20,11 @@ export interface ChangedRow extends StudentRow {
 export type SavedRow = Omit<StudentRow, 'name'>;
 
 type Scores = Pick<ScoreRow, 'cells' | 'absent'>;
-/** The typed scores of a student, as the draft has them. */
+/**
+ * The typed scores of a student, as the draft has them. For example, a teacher sees that Meera has 40 marks, types 45 and
+ * saves. The reply is lost, and the teacher types 40 again. Then `seen` is 40, `sent` 45 and the typed score 40. It has to
+ * be saved, because the server may have 45 now. If the server has 43, a colleague has entered that.
+ */
 interface TypedRow extends Scores {
   /** The student's id. */
   id: string;
@@ -33,22 +37,25 @@ interface TypedRow extends Scores {
 const noScores: Scores = { cells: [] };
 const areSameScores = (one: Scores, other: Scores | undefined) =>
   !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
-const isSameScore = (one: Scores, other: Scores, column: number) => scoreText(one, column) === scoreText(other, column);
-/** Whether the person has typed in a column, or has sent it in a save that got no reply. */
-function isTyped(row: TypedRow, column: number) {
-  const seen = row.seen ?? noScores;
-  const isNew = (scores: Scores) => !isSameScore(scores, seen, column);
-  return isNew(row) || (!!row.sent && isNew(row.sent));
+/** The three texts of a score that the person knows. Without an unanswered save, `sent` is the same as `seen`. */
+function knownTexts(row: TypedRow, column: number) {
+  const seen = scoreText(row.seen ?? noScores, column);
+  const sent = row.sent ? scoreText(row.sent, column) : seen;
+  return { seen, sent, typed: scoreText(row, column) };
 }
-/** The rows of `newest` in which a colleague has entered another score where the person has typed one. */
+/** Whether this score has to be saved. */
+function isTyped(row: TypedRow, column: number) {
+  const { seen, sent, typed } = knownTexts(row, column);
+  return typed !== seen || sent !== seen;
+}
+/** Whether a colleague has entered the score that the server has now, where the person has typed another one. */
+const isFromColleague = (newest: Scores, row: TypedRow, column: number) =>
+  isTyped(row, column) && !Object.values(knownTexts(row, column)).includes(scoreText(newest, column));
+/** The rows of `newest` with scores of colleagues that the next save would replace. */
 const enteredByColleagues = (newest: readonly SavedRow[], typedRows: readonly TypedRow[]) =>
   newest.filter(row => {
     const typed = typedRows.find(({ id }) => id === row.id);
-    if (!typed) return false;
-    const knownToPerson: Scores[] = [typed, typed.seen ?? noScores];
-    if (typed.sent) knownToPerson.push(typed.sent);
-    const isKnown = (column: number) => knownToPerson.some(scores => isSameScore(scores, row, column));
-    return row.cells.some((_, column) => isTyped(typed, column) && !isKnown(column));
+    return !!typed && row.cells.some((_, column) => isFromColleague(row, typed, column));
   });
 const typedColumns = (row: TypedRow) => [...row.cells.keys()].filter(column => isTyped(row, column));
 /** The saved row with the typed scores in these columns. */
@@ -72,10 +79,7 @@ export function createTypedScores(
   /** All students, with the scores that the server has. */
   let savedRows: readonly StudentRow[] = [];
   const savedRowOf = ({ id }: { id: string }) => savedRows.find(row => row.id === id);
-  /**
-   * The scores of a save that got no reply, by student. The server may or may not have stored these scores, so they
-   * count as changed. If the next reply has them, they are not taken for the scores of a colleague.
-   */
+  /** The scores of a save that got no reply, by student. */
   const unanswered = new Map<string, Scores>();
 
   /** The rows to save. */
@@ -167,7 +171,7 @@ export function createTypedScores(
      */
     markSaved(rows: readonly ChangedRow[], newest: readonly SavedRow[]) {
       const sentRowOf = ({ id }: { id: string }) => rows.find(row => row.id === id);
-      // The person may have gone on typing during the save.
+      // The person may have gone on typing during the save. Only what differs from the sent scores is still unsaved.
       const typedSince = (grid.state.rows ?? []).map(row => ({
         ...toTypedRow(row),
         seen: sentRowOf(row) ?? savedRowOf(row),
@@ -178,6 +182,7 @@ export function createTypedScores(
         const sent = sentRowOf(row);
         return sent ? withTyped(row, sent, sent.changedColumns) : row;
       });
+      // `grid.fill` would close the keypad.
       grid.state.rows = withTypedRows(typedSince);
       keepDraft(changedRows());
     },
