@@ -175,7 +175,9 @@ function copyRows(
 ) {
   const values = { source, target, now: now() };
   const offeredSql = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 and ${isReadySql}`;
-  const [timeColumn, timeValue] = hasTime ? [', time', ', :now'] : ['', ''];
+  const isCopySql = `${parent} = :target and source in (${offeredSql})`;
+  const timeColumn = hasTime ? ', time' : '';
+  const timeValue = hasTime ? ', :now' : '';
   // Add the rows that were never copied.
   store.run(
     `insert into ${table}(${parent}, source, ${columns}${timeColumn})
@@ -186,20 +188,16 @@ function copyRows(
   );
   if (restoresRemoved) {
     // A restored row counts as unchanged, so the next statement updates it.
-    store.run(
-      `update ${table} set removed = 0, changed = 0
-       where ${parent} = :target and removed = 1 and source in (${offeredSql})`,
-      values,
-    );
+    store.run(`update ${table} set removed = 0, changed = 0 where ${isCopySql} and removed = 1`, values);
   }
   // Update the copies that this branch has not changed.
   store.run(
     `update ${table} set (${columns}) = (select ${columns} from ${table} original where original.id = ${table}.source)
-     where ${parent} = :target and changed = 0 and removed = 0 and source in (${offeredSql})`,
+     where ${isCopySql} and changed = 0 and removed = 0`,
     values,
   );
   return store.all<{ id: number; source: number; changed: number }>(
-    `select id, source, changed from ${table} where ${parent} = :target and removed = 0 and source in (${offeredSql})`,
+    `select id, source, changed from ${table} where ${isCopySql} and removed = 0`,
     values,
   );
 }
@@ -242,14 +240,13 @@ export const syncContents = ({ branch }: Caller) =>
 
 /* Links between the subjects of a class's timetable (`subject`) and the subjects of Learn that teach them. */
 
-/**
- * Whether a "subject" of a timetable has no subject of Learn yet: none is linked to it, and its class studies none with
- * the same name.
- */
-const isUnlinkedSql = `not exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
-    where t.subject = subject.id and s.branch = :branch and s.removed = 0)
-  and not exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
-    where l.class = subject.class and s.branch = :branch and s.removed = 0 and s.name = subject.name)`;
+/** Whether a "subject" of a timetable is linked to a subject of Learn. */
+const isLinkedSql = `exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
+  where t.subject = subject.id and s.branch = :branch and s.removed = 0)`;
+/** Whether the class of this "subject" studies a subject of Learn with the same name, which needs no link. */
+const hasSameNameSql = `exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
+  where l.class = subject.class and s.branch = :branch and s.removed = 0 and s.name = subject.name)`;
+const isUnlinkedSql = `not ${isLinkedSql} and not ${hasSameNameSql}`;
 export const unlinkedClasses = (caller: Caller) =>
   store.all<Named>(
     `select class.id, class.name from class where class.branch = :head and ${classRunsSql}

@@ -89,39 +89,39 @@ async function storeItems(items: readonly FeedItem[]) {
 /** With this value of `after` the server sends its newest items. */
 const forNewest = 0;
 /**
- * The next call asks for the items after this id. While it is undefined, the call asks for the items after the newest
- * one on the device. A student of a school gets the newest items at each start of the page, because class and section
- * may have changed.
+ * A student of a school gets the newest items at each start of the page, because class and section may have changed.
  */
-let askAfter: number | undefined = isSchool && isStudent ? forNewest : undefined;
+let needsNewest = isSchool && isStudent;
 /**
- * Returns the next value of `askAfter`. After a call for the newest items, there may be a gap between them and the
- * items that the device had before. The next calls fill this gap, beginning with its oldest items. `items` are those of
- * the last reply, the newest first.
+ * The newest items can leave a gap: the device had the items up to 40, and gets those from 91 to 100. Then this is 40.
+ * The next calls fill the gap from here on. Undefined when no items are missing.
  */
-function continueAfter(items: readonly FeedItem[], newestStored: number) {
-  if (askAfter === undefined) return undefined;
-  // These items have filled a part of the gap. The next call goes on after the newest of them.
-  if (askAfter !== forNewest) return items[0]?.id;
-  const oldestFetched = items.at(-1)?.id ?? 0;
-  const hasGap = newestStored > 0 && oldestFetched > newestStored;
-  return hasGap ? newestStored : undefined;
+let gapStart: number | undefined;
+/** Finds out from the items of a reply, the newest first, where the gap begins now. */
+function updateGap(items: readonly FeedItem[], newestStored: number) {
+  if (needsNewest) {
+    const oldestFetched = items.at(-1)?.id ?? 0;
+    const hasGap = newestStored > 0 && oldestFetched > newestStored;
+    gapStart = hasGap ? newestStored : undefined;
+    needsNewest = false;
+  } else if (gapStart !== undefined) {
+    gapStart = items[0]?.id;
+  }
 }
 
 /** Returns whether there may be more to fetch, or undefined if the call has failed. */
 async function fetchNew() {
   // Later items are fetched only while somebody looks at the page. The first ones are fetched at once, so that they can
   // be read without a network. So are those of a gap, which the next start of the page would no longer notice.
-  const fillsGap = askAfter !== undefined;
-  if (state.hasAnswered && !fillsGap) await untilOnView();
+  if (state.hasAnswered && gapStart === undefined) await untilOnView();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, { columnsSql: `max(${columns.id}) AS id` });
   const newestStored = highest?.id ?? 0;
-  const after = askAfter ?? newestStored;
+  const after = needsNewest ? forNewest : (gapStart ?? newestStored);
   const reply = await quietly(isStudent ? server.studentFeed : server.staffFeed, { after });
   state.failed = !reply;
   if (!reply) return undefined;
   const { items } = reply;
-  askAfter = continueAfter(items, newestStored);
+  updateGap(items, newestStored);
   if (items[0]) {
     await storeItems(items);
     // A person who reads an older page of the feed stays there until there is something new.
