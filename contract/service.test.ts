@@ -50,6 +50,7 @@ test('booleans, numbers and words travel as texts, and are read from replies tha
     days: [{ late: false }],
   };
   const [row] = ours.rows;
+  // `current` travels as `cur`, so `state` is the fourth of the numbered columns.
   const wire = {
     acc: 'Y',
     schRes: [{ data1: '7', data2: '30', data3: 'Y', cur: '0', data4: 'C' }],

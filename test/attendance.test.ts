@@ -163,11 +163,13 @@ test('a colleague can check in only near the school, and the office sees her tim
   // Mohan has not come today, and nobody has tapped on his row. The saves have counted him as absent.
   await ashasChat.getByLabel('Select Month').selectOption(dateText(dayFrom(), 'Mmm - yyyy'));
   await expect(ashasChat.getByRole('row', { name: 'Mohan' }).getByRole('cell').first()).toHaveText('1');
-  // The list begins with an empty option. Then come the twelve months of this session and those of the session before,
-  // so the last month has the index 24. The first cell of a row counts the days on which Isha was absent.
-  await ashasChat.getByLabel('Select Month').selectOption({ index: 1 });
+  // The list has an empty option, the months of this session and those of the session before. The first cell of a row
+  // counts the days on which Isha was absent.
+  const months = ashasChat.getByLabel('Select Month');
+  const lastMonth = (await months.locator('option').count()) - 1;
+  await months.selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
-  await ashasChat.getByLabel('Select Month').selectOption({ index: 24 });
+  await months.selectOption({ index: lastMonth });
   await expect(row.getByRole('cell').first()).toHaveText('0');
 
   // The next morning Isha's phone still shows the same screen, and she can check in again.

@@ -72,19 +72,24 @@ export interface Pending {
 const hashOfEntry = ({ address, entry }: Pending) => (entry ? hashOf(`${address} ${entry}`) : undefined);
 const newKey = (): StoredKey => ({ key: crypto.randomUUID(), time: Date.now() });
 
+/**
+ * Makes the key of a call that is sent for the first time. For a record that a form adds, it has two parts, as in
+ * "3f1c...9ab2.k2x9": the entry's key and the hash of the call. If the person corrects the text before sending it again,
+ * only the second part changes. So the server recognises the entry.
+ */
+function createKey(keys: Keys, call: Pending, callHash: string): StoredKey {
+  const entryHash = hashOfEntry(call);
+  if (!entryHash) return newKey();
+  const entryKey = { ...(keys[entryHash] ?? newKey()), entry: call.entry };
+  keys[entryHash] = entryKey;
+  return { key: `${entryKey.key}.${callHash}`, time: Date.now() };
+}
 /** The key to send with a call: the stored one if the same call had no answer, else a new one. */
 export function keyFor(call: Pending): string {
   const callHash = hashOf(call.callText);
-  const entryHash = hashOfEntry(call);
   let key = '';
   changeKeys(keys => {
-    if (entryHash && !keys[callHash]) {
-      const entryKey = { ...(keys[entryHash] ?? newKey()), entry: call.entry };
-      keys[entryHash] = entryKey;
-      // The call's key begins with the entry's key: so the server recognises the entry when its text was corrected.
-      keys[callHash] = { key: `${entryKey.key}.${callHash}`, time: Date.now() };
-    }
-    keys[callHash] ??= newKey();
+    keys[callHash] ??= createKey(keys, call, callHash);
     key = keys[callHash].key;
   });
   return key;

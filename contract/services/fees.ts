@@ -62,14 +62,19 @@ const openFees = columnList(
   'key=xt',
 );
 
+const cancellableReceipts = columnList(
+  receiptColumns,
+  /** With `newest`, a receipt can be cancelled as long as it is the first of the list. */
+  'cancellable:never-N|newest-Y|always-A=title',
+  /** The balance after a receipt is `due` minus `paid` plus `more`. This server always sends 0. */
+  'more=key',
+  /** Why the receipt can't be cancelled. */
+  'keptBecause=reason?',
+);
+
 export const counterService = service('dwrChatService', {
-  /**
-   * A receipt that is cancellable as `newest` can be cancelled only while it is the first of the list. `keptBecause`
-   * says why a receipt can't be cancelled. A receipt leaves a balance of `due` minus `paid` plus `more`, which this
-   * server always sends as 0.
-   */
   receipts: reads('getStuReceipt', profileReaders, 'student:student $session $bid $otype $role', {
-    receipts: `fcmBeanList: ${receiptColumns} cancellable:never-N|newest-Y|always-A=title more=key keptBecause=reason?`,
+    receipts: `fcmBeanList: ${cancellableReceipts}`,
   }),
   /** `settled` is a receipt's id: this receipt and all older ones can't be cancelled any more. */
   receiptLines: reads('getStuReceiptComp', profileReaders, 'student:student receipt:receipt $otype', {
@@ -95,9 +100,11 @@ export const counterService = service('dwrChatService', {
   /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
   /**
-   * The last line is the balance of earlier receipts, which is also sent as `previous`. `payable` is this balance plus
-   * the `total` of the chosen fees: the call is refused when the server has another sum by now. `details` are the
-   * reference, the bank and the cheque's day. `sameName` is the student's name once more.
+   * For example, a student owes 500 from earlier receipts. Fees of 2,000 are chosen, and the student pays 1,000. Then
+   * `previous` is 500, `total` 2000, `payable` 2500 and `paid` 1000. The 500 are also the last line of the receipt. The
+   * call is refused when the server has another `payable` by now.
+   *
+   * `details` are the reference, the bank and the cheque's day. `sameName` is the student's name once more.
    */
   addReceipt: adds(
     'createReceiptS',

@@ -2,7 +2,7 @@
  * Worksheets that primary classes get as homework. Students do them in the pages of the worksheet module, which finds a
  * worksheet by its code.
  */
-import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack } from '../service.ts';
+import { adds, as, columnList, does, type ReplyOf, type RowOf, reads, service, takesBack } from '../service.ts';
 
 /** The days that have worksheets, "YYYY-MM-DD", and the id of the class or section. */
 const daysReply = { days: 'schRes: day', place: as<string>('freason') } as const;
@@ -13,6 +13,15 @@ export const minColouringLength = 6 * 1024;
 export const isPicture = (data: string) =>
   /^data:image\/(png;base64,iVBORw0KGgo|jpeg;base64,\/9j\/|webp;base64,UklGR)[A-Za-z0-9+/]+={0,2}$/.test(data);
 
+const standing = columnList(
+  'name',
+  '_',
+  /** How many rounds the student has played. */
+  'rounds#',
+  'submitted:yes',
+  /** The id that `colouring` needs. Null for a student who has handed in nothing. */
+  'submission?',
+);
 export const worksheetService = service('dwrChatService', {
   daysOfGroup: reads('getWsDtls', 'staff', 'month year branch group:group', daysReply),
   ownDays: reads('getWsDtlsStu', 'student', 'month year $bid $sid $ovid', daysReply),
@@ -26,13 +35,10 @@ export const worksheetService = service('dwrChatService', {
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'place:classGroup day:day code subject:words50 topic:words50 stars'),
   /**
-   * With `standingArguments`, returns who has done a worksheet, and how many `rounds` they played. With
-   * `reminderArguments`, reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null for
-   * a student who has handed in nothing.
+   * Does one of two things. With `standingArguments`, it returns what each student of the class has done of a worksheet.
+   * With `reminderArguments`, it reminds the class of its worksheets.
    */
-  standing: does('getWrkshtStat', 'staff', 'id asked', {
-    students: 'schRes: name _ rounds# submitted:yes submission?',
-  }),
+  standing: does('getWrkshtStat', 'staff', 'id asked', { students: `schRes: ${standing}` }),
   colouring: reads('getWrkshtCnvs', 'staff', 'submission:worksheetSubmission', { pictures: 'schRes: picture code' }),
   /** `work` is the number of rounds that the student played, or a colouring as a data URL. */
   submitWorksheet: does('wrkshtSubmit', 'student', 'worksheet:worksheet work stars $eovid kind:rounds-D|colouring-C'),

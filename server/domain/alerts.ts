@@ -54,15 +54,18 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
   return true;
 }
 
-/** Whether person `p` works in branch `b` of institute `o` and also in another branch of it. */
+/**
+ * Whether the phone of person `p` also gets the notifications of somebody who works in another branch of institute `o`
+ * than `b`.
+ */
 const worksInSeveralBranchesSql = `exists (
   select 1 from person same_phone join account other on other.person = same_phone.id
     join branch other_branch on other_branch.id = other.branch
   where same_phone.phone = p.phone and ${isStaffSql('other')} and other.active = 1
     and other_branch.organisation = o.id and other_branch.id <> b.id)`;
 /**
- * The title of a notification: the student's name, and for everybody else the institute, with the branch for people who
- * work in several.
+ * The title of a notification: "Meera Das" for a student and "Hill School" for the staff, or "North, Hill School" if they
+ * work in several branches.
  */
 const titleSql = `case
   when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql}
@@ -88,8 +91,10 @@ interface Waiting {
 }
 /** On a phone a newer notification replaces the older one with the same tag. */
 const replacementKey = ({ session, alert }: Waiting) => `${session} ${tagOf(alert)}`;
-/** The newest notification for each phone and tag. Older ones that still wait are not sent. */
+/** The newest notification for each phone and tag, until it is sent or given up. */
 const newest = new Map<string, Waiting>();
+/** Whether a newer notification has taken the place of this one, which then needs not be sent any more. */
+const isReplaced = (waiting: Waiting) => newest.get(replacementKey(waiting)) !== waiting;
 const queue: Waiting[] = [];
 
 /**
@@ -127,7 +132,7 @@ let numberBeingSent = 0;
 function sendNext() {
   while (queue.length && numberBeingSent < mostAtOnce) {
     const next = queue.shift()!;
-    if (newest.get(replacementKey(next)) !== next) continue;
+    if (isReplaced(next)) continue;
     numberBeingSent++;
     void send(next)
       .catch(error => log('failed', { where: 'alerts', error }))
@@ -154,7 +159,7 @@ async function send(waiting: Waiting) {
     setTimeout(retry, pause * minute).unref();
     return;
   }
-  if (newest.get(replacementKey(waiting)) === waiting) newest.delete(replacementKey(waiting));
+  if (!isReplaced(waiting)) newest.delete(replacementKey(waiting));
   // The push service doesn't know this phone any more.
   if (outcome === 'gone') store.run('delete from alerted_phone where address = ?', phone!.address);
 }

@@ -47,23 +47,24 @@ afterEach(resetClock);
 test('an SMS waits until the gateway accepts it, and is deleted then', async () => {
   status = 500;
   assert.equal(outboxState().waiting, 0);
+  const start = now();
   const refusal = sendSms(mainBranch, [demoPhones.ravi, demoPhones.meera], 'School "reopens"\non Monday & more');
   assert.equal(refusal, undefined);
   await deliver();
   assert.equal(outboxState().waiting, 2);
   status = 200;
   answer = 'no credit';
-  // The second try is a minute after the first one. The gateway replies, but not with the text that means success.
-  setClock(now() + 2 * minute);
+  // After a minute comes the second try. The gateway replies, but not with the text that means success.
+  setClock(start + 2 * minute);
   await deliver();
   assert.equal(outboxState().waiting, 2);
   assert.match(outboxState().lastError, /ORVELLIUM_SMS_ANSWER/);
   accepted.length = 0;
   answer = 'ok';
-  // The third try is five minutes after the second one, so nothing is sent yet.
+  // The third try comes five minutes after the second one, so nothing is sent yet.
   await deliver();
   assert.equal(accepted.length, 0);
-  setClock(now() + 8 * minute);
+  setClock(start + 10 * minute);
   await deliver();
   assert.deepEqual(accepted.sort(), [
     'user:secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',

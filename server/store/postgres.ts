@@ -83,11 +83,12 @@ function transactionCommands(lock: number | undefined) {
   // institutes share are locked where they are changed, as in `keepPerson`.
   const level = isInstituteLock(lock) ? 'repeatable read' : 'serializable';
   const releaseLock = `select pg_advisory_unlock(${lock})`;
+  // A transaction sees only what was saved when it began. So it has to begin after the lock was taken, and taking the
+  // lock is a transaction of its own.
+  const takeLock = `begin; select pg_advisory_lock(${lock}); commit`;
   return {
-    // A transaction sees what was saved when it began, so it has to begin after the lock was taken. Taking the lock is
-    // therefore a transaction of its own. Both go to the server in one command, because each command costs a trip over
-    // the network.
-    begin: `begin; select pg_advisory_lock(${lock}); commit; begin isolation level ${level}`,
+    // One command in place of two saves a trip over the network.
+    begin: `${takeLock}; begin isolation level ${level}`,
     commit: `commit; ${releaseLock}`,
     rollback: `rollback; ${releaseLock}`,
   };
@@ -122,14 +123,16 @@ export class PostgresDatabase implements Database {
     this.#command('set client_min_messages = warning; set plan_cache_mode = force_generic_plan; set jit = off');
     if (this.#isTemporary) this.#command('set search_path = pg_temp');
   }
+  #isConnected() {
+    // After the server has ended the connection, the first read still succeeds: it returns the reason. The second one
+    // fails.
+    return this.#connection.consumeInput() && this.#connection.consumeInput();
+  }
   /** Opens a lost connection again and sets the date. Has to be called before each statement or transaction. */
   #prepareConnection() {
     if (this.#inTransaction) return;
-    // After the server has ended the connection, the first read still succeeds: it returns the reason. The second one
-    // fails.
-    const isConnected = this.#connection.consumeInput() && this.#connection.consumeInput();
     // A temporary database was deleted when its connection ended, so a new connection would find no tables.
-    if (!isConnected && !this.#isTemporary) this.#connect();
+    if (!this.#isConnected() && !this.#isTemporary) this.#connect();
     if (this.#day === today()) return;
     this.#day = today();
     this.#command(`set orvellium.today = '${this.#day}'`);

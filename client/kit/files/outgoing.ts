@@ -122,10 +122,12 @@ export async function restoreFile(file: Outgoing, draftFile: DraftFile, module: 
   const data = await readMedia(draftFile.path);
   if (file.removed) return false;
   Object.assign(file, { data, address: data ? URL.createObjectURL(data) : addressOnServer(draftFile) });
-  const isOnServer = draftFile.id && !(await isUploadDeleted(draftFile.id));
-  if (!data && !isOnServer) return false;
-  if (isOnServer) file.state = 'sent';
-  else await send(file, module);
+  if (draftFile.id && !(await isUploadDeleted(draftFile.id))) {
+    file.state = 'sent';
+    return true;
+  }
+  if (!data) return false;
+  await send(file, module);
   return true;
 }
 
@@ -140,6 +142,7 @@ export async function restoreDeleted(list: string, module: string) {
     // No form shows this file, so any group will do.
     const outgoing = newOutgoing('documents', file.name);
     const draftFile = { ...file, group: outgoing.group, path: paths.get(file.id) ?? '' };
+    // The file gets a new id only if it is uploaded again.
     await restoreFile(outgoing, draftFile, module);
     URL.revokeObjectURL(outgoing.address);
     return outgoing;
@@ -176,6 +179,16 @@ async function tryToSend(file: Outgoing, module: string, isFirstTry: boolean) {
     return isConnectionLost(error);
   }
 }
+/** Waits until there is a connection. Returns false if the person has removed the file or tapped on "Retry" meanwhile. */
+async function waitToRetry(file: Outgoing, pauseMs: number) {
+  const { uploadController } = file;
+  // "Retry" begins another upload, which has a controller of its own.
+  const isStillStopped = () => file.uploadController === uploadController && !file.removed;
+  do {
+    await wait(pauseMs);
+  } while (isStillStopped() && !(await connection.check()));
+  return isStillStopped();
+}
 const firstPauseMs = 5000;
 const longestPauseMs = 60_000;
 /**
@@ -185,15 +198,7 @@ const longestPauseMs = 60_000;
 export async function send(file: Outgoing, module: string) {
   let pauseMs = firstPauseMs;
   let needsAnotherTry = await tryToSend(file, module, true);
-  while (needsAnotherTry) {
-    // A tap on "Retry" begins another upload, which gets a new controller. Then the stopped one must not try again.
-    const { uploadController } = file;
-    const isStillStopped = () => file.uploadController === uploadController && !file.removed;
-    // The next try waits for a connection.
-    do {
-      await wait(pauseMs);
-    } while (isStillStopped() && !(await connection.check()));
-    if (!isStillStopped()) return;
+  while (needsAnotherTry && (await waitToRetry(file, pauseMs))) {
     pauseMs = Math.min(pauseMs * 2, longestPauseMs);
     needsAnotherTry = await tryToSend(file, module, false);
   }

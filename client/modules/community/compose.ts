@@ -56,8 +56,8 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     },
     written,
   );
-  // A refresh may show the post before this reply arrives. By the number, `keepPosts` then keeps what the person has
-  // changed on the post in the meantime.
+  // A refresh may show the post before this reply arrives, and the person may love it at once. That has a higher number
+  // than the call, so `keepPosts` doesn't undo it.
   const callNumber = nextSequenceNumber();
   const reply = await ask(call);
   if (!reply) return false;

@@ -39,11 +39,16 @@ async function workOf(sheet: Worksheet) {
   return colouring ? { work: colouring, stars: '', kind: 'colouring' } : undefined;
 }
 /**
- * Whether the worksheet is still in the list. After the month's last worksheet only `days` is empty: `rows` still has
- * that worksheet.
+ * Whether the server has stored the work, and only its reply was lost. Submitted worksheets are not listed any more, so
+ * this reads the list again. Has to be called right after the failed call.
  */
-const isListed = ({ id }: Worksheet) =>
-  list.state.days.includes(list.state.day) && list.sheets.rows.some(sheet => sheet.id === id);
+async function isStored({ id }: Worksheet) {
+  const hadNoReply = lastSaveHadNoReply();
+  await loadOwnWorksheets();
+  const hasDays = list.state.days.length > 0;
+  const isListed = hasDays && list.sheets.rows.some(sheet => sheet.id === id);
+  return hadNoReply && !isListed;
+}
 async function submit(sheet: Worksheet) {
   const missingStars = sheet.stars - progressOf(sheet).stars;
   if (!isToColour(sheet) && missingStars > 0) return say(`Collect ${missingStars} more stars before submitting`);
@@ -52,15 +57,10 @@ async function submit(sheet: Worksheet) {
   if (!work) return say('Please color before submitting');
   const send = () =>
     ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { successText: 'Submitted Successfully' });
-  if (!(await send())) {
-    const hadNoReply = lastSaveHadNoReply();
-    await loadOwnWorksheets();
-    // Submitted worksheets are not listed any more. If this one is missing, the server has stored it, and only the reply
-    // was lost.
-    const isStored = hadNoReply && !isListed(sheet);
-    // The same call gets the lost reply, after which the work can be removed from this device.
-    if (!isStored || !(await send())) return;
-  }
+  let reply = await send();
+  // Sending the same call again gets the lost reply.
+  if (!reply && (await isStored(sheet))) reply = await send();
+  if (!reply) return;
   removeProgress(workKeyOf(sheet));
   if (isToColour(sheet)) await removeColouring(workKeyOf(sheet));
   list.sheets.remove(sheet);

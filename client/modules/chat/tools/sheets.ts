@@ -88,11 +88,8 @@ interface SheetOptions<Loaded, Person, Row> {
   rowOf(person: Person, loaded: Loaded): Row;
   /** Whether today's attendance of this person is stored. */
   isMarked(person: Person, loaded: Loaded): boolean;
-  /**
-   * Whether a save leaves this person out if nobody has tapped on the row. The default is `isMarked`. The sheet of the
-   * staff also leaves out colleagues who have checked in themselves.
-   */
-  isSettled?(person: Person, loaded: Loaded): boolean;
+  /** Whether this person has checked in today, as only the staff can. */
+  hasCheckedIn?(person: Person, loaded: Loaded): boolean;
   /** The subject of the sheet, in a coaching institute. Each subject has a draft of its own. */
   subject?(): string;
   /** Called each time a loaded sheet is shown. */
@@ -119,7 +116,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
   load,
   rowOf,
   isMarked,
-  isSettled = isMarked,
+  hasCheckedIn = () => false,
   subject = () => '',
   afterShowing,
   isOnView,
@@ -141,6 +138,12 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
     state.taken = loaded.people.some(person => isMarked(person, loaded));
     afterShowing?.(loaded);
   }
+
+  /**
+   * Whether a save includes this person even if nobody has tapped on the row. Otherwise the day would be missing in the
+   * person's attendance. For those who have checked in, their times decide.
+   */
+  const needsMark = (person: Person, loaded: Loaded) => !isMarked(person, loaded) && !hasCheckedIn(person, loaded);
 
   /** Loads the sheet of the new day when the page comes back on view the next morning. */
   async function renewOvernight() {
@@ -179,7 +182,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
       sheet.markUnconfirmed();
       const changed = loaded.people
         .map((person, index) => ({ person, row: allRows[index]! }))
-        .filter(({ person, row }) => tapped.includes(row) || !isSettled(person, loaded));
+        .filter(({ person, row }) => tapped.includes(row) || needsMark(person, loaded));
       const prepared: PreparedSave<Loaded, Person, Row> = {
         loaded,
         people: changed.map(({ person }) => person),

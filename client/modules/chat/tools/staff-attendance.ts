@@ -117,9 +117,7 @@ function createScreen(group: Group) {
     rowOf,
     isMarked,
     load: () => server.staffSheet(sheetParameters(group)),
-    // A save always sends the rows that were tapped. Of the others it sends only colleagues who would otherwise have no
-    // letter for today, and so be missing in the summary of the month.
-    isSettled: (person, loaded) => isMarked(person, loaded) || hasCheckedIn(person, loaded),
+    hasCheckedIn,
     afterShowing(loaded) {
       reports.months.fill(loaded.sessions);
       state.tab = 'Take Attendance';
