@@ -153,9 +153,8 @@ test('every kind of file can be sent in a thread, and opens there later without 
   await expect(lena.page.getByText('1 / 2')).toBeVisible();
 });
 
-test('interrupted uploads and downloads are tried again, and a message is sent only when its files are uploaded', async ({
+test('a cancelled or failed upload can be tried again, and a message is sent only when its files are uploaded', async ({
   phone,
-  server,
 }) => {
   const ravi = await phone(people.ravi);
   const { page } = ravi;
@@ -196,9 +195,9 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await frame.getByRole('button', { name: 'Remove plan.txt' }).waitFor();
   await expect(retry).toBeHidden();
   await frame.getByRole('button', { name: 'Send' }).click();
+});
 
-  // Of four files, three are downloaded at the same time, and the last one after them. The one that fails again and
-  // again waits for a tap, and the one that doesn't exist is shown as "File Not Found".
+test('three files are downloaded at the same time, and one that fails waits for a tap', async ({ phone, server }) => {
   const nina = await phone(people.nina);
   const ids = await Promise.all(
     ['one', 'two', 'three'].map(async name => {
@@ -219,7 +218,8 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
     if (route.request().url() === failingAddress) void route.abort();
     else heldDownloads.push(route);
   });
-  // Each file has its id, name and size. The page only shows the size, so any number will do.
+  // Each file has its id, name and size. The page only shows the size, so any number will do. The first three files are
+  // downloaded at once, and the last one after them.
   const ninasPage = await filesPage(
     nina,
     `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`,
@@ -227,13 +227,14 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await expect.poll(() => heldDownloads.length).toBe(3);
   await expect(ninasPage.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
   expect(heldDownloads.length).toBe(3);
-  failingAddress = heldDownloads[0]!.request().url();
-  await heldDownloads[0]!.abort();
-  await heldDownloads[1]!.continue();
-  await heldDownloads[2]!.continue();
+  const [one, two, three] = heldDownloads;
+  failingAddress = one!.request().url();
+  await one!.abort();
+  await two!.continue();
+  await three!.continue();
   await expect(nina.page.getByText('Download Failed. Please retry')).toBeVisible();
   await expect.poll(() => heldDownloads.length).toBe(4);
-  await heldDownloads[3]!.continue();
+  await heldDownloads.at(-1)!.continue();
   await expect(ninasPage.getByText('File Not Found')).toBeVisible();
   await nina.page.unroute(isDownload);
   const downloadButton = ninasPage.getByRole('button', { name: 'Download one.txt' });

@@ -48,6 +48,12 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
   function forgetNewer() {
     for (const { name } of fields) newer[name] = undefined;
   }
+  /** From now on, changes are compared with an empty form. */
+  function forgetRecord() {
+    forgetNewer();
+    unconfirmed.clear();
+    formerValues = empty();
+  }
 
   return {
     newer,
@@ -110,18 +116,19 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
         if (names.includes(field.name)) unconfirmed.set(field.name, valueToSave(field, values));
       }
     },
-    /**
-     * Empties the fields. After a save, `saved` are the values that were sent: fields that were changed since then
-     * stay, and so do those with `keptAfterSave`, whose values then count as unchanged.
-     */
-    reset(saved?: Partial<Texts>) {
-      forgetNewer();
-      unconfirmed.clear();
-      formerValues = empty();
+    /** Empties all fields. */
+    reset() {
+      forgetRecord();
+      Object.assign(values, formerValues);
+      remember();
+    },
+    /** Empties the fields after a save. Those that the person has changed since the values were `sent` stay. */
+    resetAfterSave(sent: Partial<Texts>) {
+      forgetRecord();
       for (const { name, keptAfterSave } of fields) {
-        const isChangedSinceSave = saved && saved[name] !== values[name];
-        if (saved && keptAfterSave) formerValues[name] = values[name] ?? '';
-        else if (!isChangedSinceSave) values[name] = formerValues[name] ?? '';
+        // The value of such a field stays for the next record, and doesn't count as a change.
+        if (keptAfterSave) formerValues[name] = values[name] ?? '';
+        else if (values[name] === sent[name]) values[name] = formerValues[name] ?? '';
       }
       remember();
     },

@@ -161,13 +161,14 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       };
     },
     /**
-     * Empties the form. After a save, `saved` are the values that were sent: fields that were changed since then stay.
+     * Empties the form. After a save, `sent` are the values that were sent: fields that were changed since then stay.
      */
-    reset(saved?: Values<F>) {
+    reset(sent?: Values<F>) {
       problems.clear();
       // After a save, the server's answer has ended the entry already.
-      if (!saved) forgetEntry(entry());
-      draft.reset(saved);
+      if (sent) return draft.resetAfterSave(sent);
+      forgetEntry(entry());
+      draft.reset();
     },
   };
   return form;

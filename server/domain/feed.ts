@@ -36,17 +36,23 @@ export interface NewFeedItem {
 const topicsOfAudience = (type: OrgType, audience: readonly Audience[]) => [
   ...new Set(audience.map(group => topicOf(type, group))),
 ];
-/** Lets people with these topics read an item. There can be several hundred, so one statement adds all of them. */
-const addTopics = (item: number, topics: readonly string[]) =>
+/** Says that people with this push topic can read the item. */
+interface Reader {
+  item: number;
+  topic: string;
+}
+/** There can be several hundred readers, so one statement adds all of them. It gets each as a text, "12 SC34S". */
+const addReaders = (readers: readonly Reader[]) =>
   store.run(
-    'insert into feed_audience(topic, item) select value, cast(? as integer) from json_each(?)',
-    item,
-    JSON.stringify(topics),
+    `insert into feed_audience(item, topic)
+     select cast(substr(value, 1, blank - 1) as integer), substr(value, blank + 1)
+     from (select value, instr(value, ' ') blank from json_each(?)) reader`,
+    JSON.stringify(readers.map(({ item, topic }) => `${item} ${topic}`)),
   );
 /** Gives an item to another audience. Phones that have loaded the item keep it. */
 export function changeAudience(item: number, type: OrgType, audience: readonly Audience[]) {
   store.run('delete from feed_audience where item = ?', item);
-  addTopics(item, topicsOfAudience(type, audience));
+  addReaders(topicsOfAudience(type, audience).map(topic => ({ item, topic })));
   store.change('mailing', { item }, { audience: JSON.stringify(audience) });
 }
 
@@ -69,7 +75,7 @@ export function addFeedItem({
   const id = store.transaction(() => {
     if (record !== undefined) store.run('delete from feed_item where title = ?', title);
     const item = store.add('feed_item', { time, title, text, files: toStoredList(files) });
-    addTopics(item, topics);
+    addReaders(topics.map(topic => ({ item, topic })));
     if (mailedBy) mailItem(item, mailedBy, audience);
     return item;
   });
@@ -80,18 +86,11 @@ export function addFeedItem({
   return id;
 }
 
-/** Sends each account a text of its own, as for the reports of all students in a school. The texts go by mail too. */
-export function addPersonalItems(
-  { type, branch }: Pick<Caller, 'type' | 'branch'>,
-  { kind, record }: Pick<NewFeedItem, 'kind' | 'record'>,
-  textByAccount: ReadonlyMap<number, string>,
-) {
-  const title = newsTitle(kind, record);
-  if (record !== undefined) store.run('delete from feed_item where title = ?', title);
-  // Accounts with the same text share one item.
+/** Stores an item for each text. Accounts with the same text share one item. Returns the items with their accounts. */
+function storeTexts(title: string, textByAccount: ReadonlyMap<number, string>) {
   const accountsByText = new Map<string, number[]>();
   for (const [account, text] of textByAccount) accountsByText.set(text, [...(accountsByText.get(text) ?? []), account]);
-  const items = store
+  return store
     .all<{ id: number; text: string }>(
       `insert into feed_item(time, title, text, files)
        select cast(? as integer), cast(? as text), value, '' from json_each(?) returning id, text`,
@@ -100,17 +99,21 @@ export function addPersonalItems(
       JSON.stringify([...accountsByText.keys()]),
     )
     .map(({ id, text }) => ({ id, accounts: accountsByText.get(text)! }));
+}
+/** Sends each account a text of its own, as for the reports of all students in a school. The texts go by mail too. */
+export function addPersonalItems(
+  { type, branch }: Pick<Caller, 'type' | 'branch'>,
+  { kind, record }: Pick<NewFeedItem, 'kind' | 'record'>,
+  textByAccount: ReadonlyMap<number, string>,
+) {
+  const title = newsTitle(kind, record);
+  if (record !== undefined) store.run('delete from feed_item where title = ?', title);
+  const items = storeTexts(title, textByAccount);
   const topicOfAccount = (account: number) => topicOf(type, { account });
-  // One statement adds all rows. For each row it gets a text with an item's id and one of its topics, "12 SD34".
-  const itemsWithTopics = items.flatMap(({ id, accounts }) =>
-    accounts.map(account => `${id} ${topicOfAccount(account)}`),
+  addReaders(
+    items.flatMap(({ id, accounts }) => accounts.map(account => ({ item: id, topic: topicOfAccount(account) }))),
   );
-  store.run(
-    `insert into feed_audience(item, topic)
-     select cast(substr(value, 1, blank - 1) as integer), substr(value, blank + 1)
-     from (select value, instr(value, ' ') blank from json_each(?)) item_with_topic`,
-    JSON.stringify(itemsWithTopics),
-  );
+
   const audienceOf = (accounts: readonly number[]) => accounts.map(account => ({ account }));
   for (const { id, accounts } of items) mailItem(id, branch, audienceOf(accounts));
   const accounts = [...textByAccount.keys()];

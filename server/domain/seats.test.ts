@@ -61,9 +61,14 @@ for (const [name, open] of Object.entries(openers)) {
     // The same student signs in on another phone, before the end: a sign-in after it would give time to send answers.
     const otherPhone = actAs(person.account.phone!);
     await save(1, '');
+    /** The phone has had no network since the first answer. From this time on it has one, and can send what it kept. */
+    function comeOnlineAt(time: number) {
+      setClock(time);
+      // Makes the server forget the calls that this test has made since the end.
+      store.run('update seat set back = 0');
+    }
 
-    // The phone has had no network since then, and now sends what it kept.
-    setClock(ends + 2 * hour);
+    comeOnlineAt(ends + 2 * hour);
     // An answer still counts one second after the end, because phones send their times in whole seconds.
     const twoSeconds = 2000;
     await refused(2, ends + twoSeconds, 'given after the end');
@@ -73,17 +78,15 @@ for (const [name, open] of Object.entries(openers)) {
     assert.equal(lateAnswers(), 1);
     await refused(3, ends + hour, 'given after the end');
 
-    /** Makes the server forget that the phone has had a network since the end. */
-    const forgetCalls = () => store.run('update seat set back = 0');
-    forgetCalls();
-    // The phone makes another call, so it has a network again and has to send its answers soon.
+    comeOnlineAt(ends + 2 * hour);
+    // Any call tells the server that the phone has a network again, and has to send its answers soon.
     await person.service(courseService).studiedSubjects();
     setClock(ends + 3 * hour);
     await refused(3, ends - minute, 'the phone has had a network for an hour');
-    forgetCalls();
+
+    comeOnlineAt(ends + 3 * hour);
     await save(3, ends - minute);
-    forgetCalls();
-    setClock(ends + 24 * hour);
+    comeOnlineAt(ends + 24 * hour);
     await refused(1, ends - minute, 'a day after the end nothing is accepted any more');
 
     setClock(ends + hour);

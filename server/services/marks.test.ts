@@ -132,35 +132,41 @@ test('impossible marks are refused, and so is a teacher of another class', async
   await assert.rejects(meera().service(markService).marks(englishOf8A), refused(commonCodes.notAllowed));
 });
 
-test('marks of an earlier exam, ratings of a closed cycle and marks of another branch are refused', async () => {
+test('only the active exam of a class takes marks, and only an open cycle takes ratings', async () => {
   const asha = actAs(demoPhones.asha);
   const { group, exam, subject, student } = await sheetOf(asha, '10');
-  const kiran = student('Kiran');
-  const ofKiran = { group, subject: subject('English'), ids: [kiran], records: [] };
-  const save = (examId = exam) =>
-    asha.service(markService).addMarks({ ...ofKiran, exam: examId, marks: [50], absent: [false] });
-  // Only the active exam of a class takes marks, and only an open cycle takes ratings.
+  const ofKiran = { group, subject: subject('English'), ids: [student('Kiran')], records: [] };
   const earlierExam = store.one<{ id: number }>(
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
     exam,
   )!;
-  await assert.rejects(save(String(earlierExam.id)), refused(commonCodes.withReason));
-  const rating = { first: [1], second: [1], third: [1], fourth: [1], type: orgTypes.school };
-  const [closedCycle] = store.all<{ id: number }>('select id from cycle where open = 0');
   await assert.rejects(
-    asha.service(ratingService).addRatings({ ...ofKiran, ...rating, cycle: String(closedCycle!.id) }),
+    asha.service(markService).addMarks({ ...ofKiran, exam: String(earlierExam.id), marks: [50], absent: [false] }),
     refused(commonCodes.withReason),
   );
+  const closedCycle = store.one<{ id: number }>('select id from cycle where open = 0')!;
+  const rating = { first: [1], second: [1], third: [1], fourth: [1], type: orgTypes.school };
+  await assert.rejects(
+    asha.service(ratingService).addRatings({ ...ofKiran, ...rating, cycle: String(closedCycle.id) }),
+    refused(commonCodes.withReason),
+  );
+});
 
+test("an administrator can't change the marks of another branch", async () => {
   // Both branches have a class 10 without sections, so only the student's branch tells whose marks these are.
-  await save();
-  // A mark is named by exam, subject and student, "4-12-301".
-  const record = [exam, ofKiran.subject, kiran].join('-');
-  const change = (who: ActingPerson) =>
-    who.service(markService).changeMarks({ records: [record], marks: [1], absent: [false] });
+  const asha = actAs(demoPhones.asha);
   const administratorOfLakeside = actAs(demoPhones.leela);
-  await assert.rejects(change(administratorOfLakeside), refused(commonCodes.notAllowed));
-  await change(asha);
+  const { group, exam, subject, student } = await sheetOf(asha, '10');
+  const sheet = { group, exam, subject: subject('English') };
+  const marks = asha.service(markService);
+  await marks.addMarks({ ...sheet, ids: [student('Kiran')], records: [], marks: [50], absent: [false] });
+  const [saved] = (await marks.marks(sheet)).marks;
+  const change = { records: [saved!.record], marks: [1], absent: [false] };
+  await assert.rejects(
+    administratorOfLakeside.service(markService).changeMarks(change),
+    refused(commonCodes.notAllowed),
+  );
+  await marks.changeMarks(change);
 });
 
 test('a student reads the ratings for a meeting once they are published', async () => {
@@ -202,38 +208,45 @@ test('a student reads the ratings for a meeting once they are published', async 
   assert.match(String(await reportsInFeed()), /^[^@]+: the report is not published yet\.$/);
 });
 
-test('a pupil who has left the class does not hold up the corrections of the others', async () => {
-  const { chatGroup, type, group, exam, subject, student, students } = await sheetOf(ravi());
-  const marks = ravi().service(markService);
-  const ratings = ravi().service(ratingService);
-  const { cycle } = await ratings.ratedSubjects({ group: chatGroup, type });
-  const sheet = { group, subject: subject('English') };
-  const sheetOfRatings = { ...sheet, cycle: readCycleText(cycle)!.id };
-  // One value for Meera and one for Nina.
-  const twoMarks = (value: number) => ({ marks: [value, value], absent: [false, false] });
-  const twoRatings = (value: number) => {
-    const both = [value, value];
-    return { first: both, second: both, third: both, fourth: both, type };
-  };
-  const toAll = { ids: students.map(({ id }) => id), records: [] };
-  await marks.addMarks({ ...sheet, exam, ...toAll, ...twoMarks(50) });
-  await ratings.addRatings({ ...sheetOfRatings, ...toAll, ...twoRatings(3) });
-  const savedMarks = async () => (await marks.marks({ ...sheet, exam })).marks;
-  const savedRatings = async () => (await ratings.ratings({ ...sheetOfRatings, kind: 'S' })).ratings;
-  const markRecords = (await savedMarks()).map(({ record }) => record);
-  const ratingRecords = (await savedRatings()).map(({ record }) => record);
-
-  await actAs(demoPhones.asha)
+/** Ends the account of a student, who then is in no class any more. */
+const takeOut = (student: string) =>
+  actAs(demoPhones.asha)
     .service(peopleService)
-    .endStudents({ students: [student('Nina')], reason: 'Moved away' });
-  await marks.changeMarks({ records: markRecords, ...twoMarks(60) });
-  await ratings.changeRatings({ records: ratingRecords, ...twoRatings(4) });
+    .endStudents({ students: [student], reason: 'Moved away' });
+
+test('marks can be corrected for the others when a pupil has left the class', async () => {
+  const { group, exam, subject, student } = await sheetOf(ravi());
+  const marks = ravi().service(markService);
+  const sheet = { group, exam, subject: subject('English') };
+  const saved = async () => (await marks.marks(sheet)).marks;
+  const absent = [false, false];
+  await marks.addMarks({ ...sheet, ids: [student('Meera'), student('Nina')], records: [], marks: [50, 50], absent });
+  const records = (await saved()).map(({ record }) => record);
+  await takeOut(student('Nina'));
+  await marks.changeMarks({ records, marks: [60, 60], absent });
   assert.deepEqual(
-    (await savedMarks()).map(one => one.marks),
+    (await saved()).map(one => one.marks),
     ['60'],
   );
+});
+
+test('ratings can be corrected for the others when a pupil has left the class', async () => {
+  const { chatGroup, type, group, subject, student } = await sheetOf(ravi());
+  const ratings = ravi().service(ratingService);
+  const { cycle } = await ratings.ratedSubjects({ group: chatGroup, type });
+  const sheet = { group, cycle: readCycleText(cycle)!.id, subject: subject('English') };
+  const saved = async () => (await ratings.ratings({ ...sheet, kind: 'S' })).ratings;
+  /** The same rating for both pupils in all four areas. */
+  const both = (value: number) => {
+    const values = [value, value];
+    return { first: values, second: values, third: values, fourth: values, type };
+  };
+  await ratings.addRatings({ ...sheet, ids: [student('Meera'), student('Nina')], records: [], ...both(3) });
+  const records = (await saved()).map(({ record }) => record);
+  await takeOut(student('Nina'));
+  await ratings.changeRatings({ records, ...both(4) });
   assert.deepEqual(
-    (await savedRatings()).map(({ first }) => first),
+    (await saved()).map(({ first }) => first),
     ['4'],
   );
 });

@@ -12,16 +12,18 @@ interface TableWithFiles {
 /**
  * Makes the triggers that keep `file_use` right whenever a row of a table is added, changed or deleted. Write it below
  * each table whose rows have attached files.
+ *
+ * For example, the notice 12 with the files "f7@plan.pdf@2048@,f8@cup.jpg@512@," has two rows in `file_use`: "f7" is
+ * used by "notice 12", and so is "f8".
  */
 export const watchFiles = ({ table, filesIn = 'new.files', rowKey = 'new.id' }: TableWithFiles) => {
   /** The same SQL for the row as it was before a change or deletion. */
   const ofOldRow = (sql: string) => sql.replaceAll('new.', 'old.');
   const record = `'${table} ' || ${rowKey}`;
-  // Splits a text as "f12@plan.pdf@2048@,f13@cup.jpg@512@," at each ",", and takes the id before the first "@" of each
-  // item. The text can also be JSON with such lists in it, so quotes count as commas.
+  // Each step of the recursion cuts one `item` off the list, up to the next ",", and leaves the `rest`. The id of the
+  // file is what stands before the first "@" of an item. The list can also be within JSON, so quotes count as commas.
   // The "where true" is for SQLite, which can't read an "on conflict" after a query without a "where".
-  const addUses = `
-insert into file_use(file, record) select file, record from (
+  const addUses = `insert into file_use(file, record) select file, record from (
   with recursive entry(record, item, rest) as (
     select ${record}, '', replace(${filesIn}, '"', ',') || ','
     union all
@@ -29,18 +31,21 @@ insert into file_use(file, record) select file, record from (
   select f.id file, e.record from entry e join file f on f.id = substr(e.item, 1, instr(e.item || '@', '@') - 1)
 ) found where true on conflict do nothing;`;
   const deleteUses = `delete from file_use where record = ${ofOldRow(record)};`;
+
+  const trigger = (name: string, event: string, statements: string) =>
+    `create trigger ${table}_files_${name} after ${event} begin\n${statements}\nend;`;
+  const added = trigger('added', `insert on ${table} for each row`, addUses);
+  const gone = trigger('gone', `delete on ${table} for each row`, deleteUses);
   // Files that are read from another table don't change with the row.
-  const changes = filesIn.startsWith('(select')
-    ? ''
-    : `
-create trigger ${table}_files_changed after update on ${table} for each row when (${filesIn} <> ${ofOldRow(filesIn)}) begin
-${deleteUses}${addUses}
-end;`;
-  return `create trigger ${table}_files_added after insert on ${table} for each row begin${addUses}
-end;${changes}
-create trigger ${table}_files_gone after delete on ${table} for each row begin
-${deleteUses}
-end;`;
+  const areInOtherTable = filesIn.startsWith('(select');
+  if (areInOtherTable) return `${added}\n${gone}`;
+  const haveChanged = `${filesIn} <> ${ofOldRow(filesIn)}`;
+  const changed = trigger(
+    'changed',
+    `update on ${table} for each row when (${haveChanged})`,
+    `${deleteUses}\n${addUses}`,
+  );
+  return `${added}\n${changed}\n${gone}`;
 };
 
 /**

@@ -147,11 +147,13 @@ export async function showReceipts(student?: Student) {
 
   /** On a phone the receipt unfolds in the list, or folds again. In a wide window it opens beside the list. */
   function open(receipt: Receipt) {
-    const isWide = WEB && room.isWide;
-    const folds = state.openId === receipt.id && !isWide;
-    state.openId = folds ? '' : receipt.id;
-    if (isWide) go(receiptScreen);
-    if (!folds && !receipt.lines) void receipts.loadLines(receipt);
+    if (WEB && room.isWide) {
+      state.openId = receipt.id;
+      go(receiptScreen);
+    } else {
+      state.openId = state.openId === receipt.id ? '' : receipt.id;
+    }
+    if (state.openId && !receipt.lines) void receipts.loadLines(receipt);
   }
   async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
     if (!(await showConfirm('Are you sure?', { about: `Cancel: ${amount(paid)} of ${name}`, danger: true }))) return;
