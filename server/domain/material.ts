@@ -7,7 +7,7 @@ import { now, wireTime } from './clock.ts';
 import { chapterById, kindLetters, type Lesson, type MaterialKind } from './courses.ts';
 import { idOfKey, opaque } from './secrets.ts';
 
-interface Material {
+export interface Material {
   id: number;
   chapter: number;
   kind: (typeof kindLetters)[MaterialKind];

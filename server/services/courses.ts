@@ -38,7 +38,14 @@ import {
 } from '../domain/courses.ts';
 import { countExams } from '../domain/exams.ts';
 import { fileOf } from '../domain/files.ts';
-import { addMaterial, changeMaterial, fileInChapter, firstTopicId, materialIn } from '../domain/material.ts';
+import {
+  addMaterial,
+  changeMaterial,
+  fileInChapter,
+  firstTopicId,
+  type Material,
+  materialIn,
+} from '../domain/material.ts';
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, mayAsk, questionsIn } from '../domain/questions.ts';
 import { invalid, notAllowed, outdated } from '../domain/refusals.ts';
@@ -46,18 +53,38 @@ import { opaque } from '../domain/secrets.ts';
 import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests-listed.ts';
 import { serve } from '../remoting.ts';
 
-/** The topic that a form has sent. A form has room for one, so the list has one topic or none. */
-const chosenTopicId = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
-/**
- * The topics to save, or undefined if the person has not changed the topic in the form. All stored topics then stay,
- * also those after the first, which the form doesn't show.
- */
-const newTopics = (stored: { topic: string }, merged: { topic: string }, topics: readonly TopicRecord[]) =>
-  merged.topic === stored.topic ? undefined : topics;
 /** The reply of calls that add a record. */
 const idAndKey = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 const areTopicsOf = (chapter: number, topics: readonly TopicRecord[]) =>
   topics.every(topic => topic.chapter === chapter);
+
+/** The form in which somebody has edited a summary, file or video. */
+interface EditedForm<Fields> {
+  /** The fields as the form would show them now, and as they were sent. */
+  stored: Fields;
+  entered: Fields;
+  /** The chosen topic, or none: a form has room for one. */
+  topics: readonly TopicRecord[];
+  /** See `withSeenChanges`. */
+  changed: string;
+  seen: readonly string[];
+}
+/** Saves the changed fields of a form. `toColumns` says what they are called in the table. */
+function saveEdited<Fields extends object>(
+  material: Material,
+  { stored, entered, topics, changed, seen }: EditedForm<Fields>,
+  toColumns: (fields: Fields) => Parameters<typeof changeMaterial>[1],
+) {
+  if (!areTopicsOf(material.chapter, topics)) return invalid;
+  const storedTopic = firstTopicId(material);
+  const chosenTopic = String(topics[0]?.id ?? '');
+  const merged = withSeenChanges({ ...stored, topic: storedTopic }, { ...entered, topic: chosenTopic }, changed, seen);
+  if (!merged) return outdated;
+  // Material can have more topics than the one in the form. They all stay unless the person has chosen another one.
+  const keepsTopics = merged.topic === storedTopic;
+  changeMaterial(material, toColumns(merged), keepsTopics ? undefined : topics);
+  return {};
+}
 
 const rename = (table: 'learning_subject' | 'chapter' | 'topic', id: number, name: string) => {
   renameIn(table, id, name);
@@ -136,13 +163,10 @@ serve(courseService, {
     if (!areTopicsOf(chapter.id, topics)) return invalid;
     return idAndKey('summary', addMaterial(caller, 'summary', chapter.id, { title: heading, text }, topics));
   },
-  changeSummary(_, { heading, text, summary, topics, changed, seen }) {
-    if (!areTopicsOf(summary.chapter, topics)) return invalid;
-    const stored = { heading: summary.title, text: summary.text, topic: firstTopicId(summary) };
-    const merged = withSeenChanges(stored, { heading, text, topic: chosenTopicId(topics) }, changed, seen);
-    if (!merged) return outdated;
-    changeMaterial(summary, { title: merged.heading, text: merged.text }, newTopics(stored, merged, topics));
-    return {};
+  changeSummary(_, { heading, text, summary, ...sent }) {
+    const stored = { heading: summary.title, text: summary.text };
+    const form = { ...sent, stored, entered: { heading, text } };
+    return saveEdited(summary, form, fields => ({ title: fields.heading, text: fields.text }));
   },
   deleteSummary: (_, { summary }) => remove('material', summary.id),
 
@@ -160,21 +184,16 @@ serve(courseService, {
     }
     return idAndKey('chapter file', addMaterial(caller, 'file', chapter.id, fields, topics));
   },
-  changeFile(_, { chapterFile, name: fullName, tag, topics, changed, seen }) {
-    if (isRefused(fullName) || !isTag(tag) || !areTopicsOf(chapterFile.chapter, topics)) return invalid;
+  changeFile(_, { chapterFile, name: fullName, tag, ...sent }) {
+    if (isRefused(fullName) || !isTag(tag)) return invalid;
     const { name, extension } = splitFileName(fullName);
-    const stored = {
-      name: splitFileName(chapterFile.title).name,
-      // If a file has a tag that forms don't offer, its form starts without a tag.
-      tag: isTag(chapterFile.tag) ? chapterFile.tag : '',
-      topic: firstTopicId(chapterFile),
-    };
-    const merged = withSeenChanges(stored, { name, tag, topic: chosenTopicId(topics) }, changed, seen);
-    if (!merged) return outdated;
-    // An empty tag stands for the stored one that forms don't offer.
-    const fields = { title: joinName(merged.name, extension), tag: merged.tag || chapterFile.tag };
-    changeMaterial(chapterFile, fields, newTopics(stored, merged, topics));
-    return {};
+    // If a file has a tag that forms don't offer, its form starts without a tag.
+    const shownTag = isTag(chapterFile.tag) ? chapterFile.tag : '';
+    const stored = { name: splitFileName(chapterFile.title).name, tag: shownTag };
+    return saveEdited(chapterFile, { ...sent, stored, entered: { name, tag } }, fields => ({
+      title: joinName(fields.name, extension),
+      tag: fields.tag || chapterFile.tag,
+    }));
   },
   deleteFile: (_, { chapterFile }) => remove('material', chapterFile.id),
 
@@ -184,16 +203,16 @@ serve(courseService, {
     const fields = { title, link: video, text: picture };
     return idAndKey('video', addMaterial(caller, 'video', chapter.id, fields, topics));
   },
-  changeVideo(_, { video, title, picture, chapterVideo, topics, changed, seen }) {
-    if (!isVideo(video) || !isPictureOrNone(picture) || !areTopicsOf(chapterVideo.chapter, topics)) return invalid;
-    const stored = { link: chapterVideo.link, title: chapterVideo.title, topic: firstTopicId(chapterVideo) };
-    const merged = withSeenChanges(stored, { link: video, title, topic: chosenTopicId(topics) }, changed, seen);
-    if (!merged) return outdated;
-    // The sent picture belongs to the sent video. If the link of a colleague's newer video is kept, so is its picture.
-    const mergedPicture = merged.link === video ? picture : chapterVideo.text;
-    const fields = { title: merged.title, link: merged.link, text: mergedPicture };
-    changeMaterial(chapterVideo, fields, newTopics(stored, merged, topics));
-    return {};
+  changeVideo(_, { video, title, picture, chapterVideo, ...sent }) {
+    if (!isVideo(video) || !isPictureOrNone(picture)) return invalid;
+    const stored = { link: chapterVideo.link, title: chapterVideo.title };
+    const form = { ...sent, stored, entered: { link: video, title } };
+    return saveEdited(chapterVideo, form, fields => ({
+      title: fields.title,
+      link: fields.link,
+      // The sent picture belongs to the sent video. If the link of a colleague's newer video is kept, so is its picture.
+      text: fields.link === video ? picture : chapterVideo.text,
+    }));
   },
   deleteVideo: (_, { chapterVideo }) => remove('material', chapterVideo.id),
 
