@@ -141,7 +141,8 @@ export const lessonsFromText = (text: string, start: string): Lessons[] =>
 export function toSheet(days: string, start: string) {
   // Any year will do here, because `positionInYear` ignores it.
   const position = positionInYear('0000-02-29', start);
-  // So many days after `start` it is 29 February, or 1 March if there is no such day.
+  // For a session from 1 April the position is 334. Then 334 days after 1 April 2027 it is 29 February, but 334 days
+  // after 1 April 2026 it is 1 March.
   const hasLeapDay = plusDays(start, position).endsWith('-02-29');
   return hasLeapDay ? days : days.slice(0, position) + days.slice(position + 1);
 }

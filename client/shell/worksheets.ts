@@ -133,13 +133,14 @@ function showSubject() {
   if (opened.orientation === 'l') void menu.switchMode('p');
   opened.orientation = 'p';
   blankPages('WsWorkbook', 'WsCompletion');
-  // Takes the cover away. The status bar becomes grey for the subject, and keeps its colour for the chat.
-  switchCover(opened.isFromChat ? 'none' : '#dcdcdc');
-  if (!opened.isFromChat) {
-    opened.frame = 'WsSubject';
-    return reveal('WsSubject');
-  }
-  // Back to the chat.
+  if (opened.isFromChat) return returnToChat();
+  // Takes the cover away and makes the status bar grey.
+  switchCover('#dcdcdc');
+  opened.frame = 'WsSubject';
+  return reveal('WsSubject');
+}
+function returnToChat() {
+  switchCover('none');
   Object.assign(opened, { frame: '', isFromChat: false });
   awaitedAddress = '';
   menu.state.active = 'Chat';

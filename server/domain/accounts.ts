@@ -55,13 +55,14 @@ export const accountsSql = `
     left join class c on c.id = place.class left join section s on s.id = place.section`;
 
 /**
- * Whether an account `a` can be opened. People who have left the institute can't open theirs, nor can students of a
- * coaching institute after the last day (`until`) of all their batches. There is no such limit for students without a
- * batch, or with a batch that has no last day.
+ * SQL for the last day on which a student `a` has a batch in a coaching institute. It is `noLastDay` for students without
+ * a batch, or with a batch that goes on without end.
  */
-export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or coalesce((
+const lastBatchDaySql = `coalesce((
   select max(coalesce(batch.until, '${noLastDay}')) from enrolment join batch on batch.section = enrolment.section
-  where enrolment.account = a.id and enrolment.ended = 0), '${noLastDay}') >= today())`;
+  where enrolment.account = a.id and enrolment.ended = 0), '${noLastDay}')`;
+/** Whether an account `a` can be opened: not by people who have left, nor by students whose batches are all over. */
+export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or ${lastBatchDaySql} >= today())`;
 
 /** The secret part of the address that opens an account. */
 export const loginKey = (account: number) => opaque('login', account);

@@ -83,10 +83,10 @@ export function inTurn<T>(number: string, attempt: () => T) {
 /** Whether so many wrong one-time passwords were tried that somebody seems to be guessing. */
 export function isSomebodyGuessing(number: string, source: string) {
   if (countAttempts('wrong', dayLength, isFromSourceSql, number, source) >= mostWrong.bySource) return true;
+  // A device that has proved the number has only this one limit, so strangers can't lock it out.
   if (!isStranger(source)) return false;
-  const wrongFromAddress = countAttempts('wrong', dayLength, 'source = ?', source);
   return (
-    wrongFromAddress >= mostWrong.fromAddress ||
+    countAttempts('wrong', dayLength, 'source = ?', source) >= mostWrong.fromAddress ||
     countAttempts('wrong', dayLength, isFromStrangersSql, number) >= mostWrong.byStrangers
   );
 }
@@ -94,14 +94,15 @@ export function isSomebodyGuessing(number: string, source: string) {
 /** Whether the device that asks gets a one-time password of four digits, which works on this device alone. */
 export function mayGetDevicePassword(number: string, source: string) {
   if (isSomebodyGuessing(number, source)) return false;
-  const limits = isStranger(source) ? mostSent.strangers : mostSent.provedDevice;
-  const countSent = (within: number) =>
-    isStranger(source)
-      ? countAttempts('sent', within, isFromStrangersSql, number)
-      : countAttempts('sent', within, isFromSourceSql, number, source);
-  const isBusyAddress = isStranger(source) && countAttempts('sent', hour, 'source = ?', source) >= mostSent.fromAddress;
-  const mostInDay = isBusyAddress ? 1 : limits.day;
-  return countSent(dayLength) < mostInDay && countSent(hour) < limits.hour;
+  if (!isStranger(source)) {
+    const sentToDevice = (within: number) => countAttempts('sent', within, isFromSourceSql, number, source);
+    const { provedDevice } = mostSent;
+    return sentToDevice(dayLength) < provedDevice.day && sentToDevice(hour) < provedDevice.hour;
+  }
+  const sentToStrangers = (within: number) => countAttempts('sent', within, isFromStrangersSql, number);
+  const isBusyAddress = countAttempts('sent', hour, 'source = ?', source) >= mostSent.fromAddress;
+  const mostInDay = isBusyAddress ? 1 : mostSent.strangers.day;
+  return sentToStrangers(dayLength) < mostInDay && sentToStrangers(hour) < mostSent.strangers.hour;
 }
 
 /**

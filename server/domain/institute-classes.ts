@@ -32,16 +32,20 @@ interface Given {
   name: string;
   classes: readonly string[];
 }
-/** The names of what a class may lose when the file doesn't give it any more. Undefined stands for everything. */
-function removableFrom(schoolClass: NamedRow, given: readonly Given[], givenBefore: readonly Given[] = []) {
+/** Whether a class loses the exam or price with this name when the file doesn't give it any more. */
+type MayLose = (name: string) => boolean;
+/**
+ * Protects classes with a new name: the file gives an exam to "Class 7", and the office renames this class to "Grade 7"
+ * in the app. The file then gives it nothing, but it must not lose its exam.
+ */
+function lossRuleFor(schoolClass: NamedRow, given: readonly Given[], givenBefore: readonly Given[] = []): MayLose {
   const isNamed = given.some(({ classes }) => classes.includes(schoolClass.name));
   const isNoClassNamed = given.every(({ classes }) => !classes.length);
-  // When the file names this class, or no class at all, the class may lose all that the file doesn't give it.
-  if (isNamed || isNoClassNamed) return undefined;
-  // When the file names only other classes, the office may have renamed this one in the app. So it loses only what the
-  // last file gave to a class of its present name, and keeps what it got under its old name. It keeps everything when
-  // nobody knows the last file, because an earlier version of the server has read it.
-  return givenBefore.filter(({ classes }) => includesClass(classes, schoolClass)).map(({ name }) => name);
+  if (isNamed || isNoClassNamed) return () => true;
+  // The file names only other classes, so this one may have been renamed. It loses only what the last file gave to a
+  // class of its present name. If the last file is unknown, it loses nothing.
+  const givenToClass = givenBefore.filter(({ classes }) => includesClass(classes, schoolClass));
+  return name => givenToClass.some(one => one.name === name);
 }
 
 export const saveFeeNames = ({ 'fee names': names }: Institute, { headBranch, report }: InstituteInWork) =>
@@ -72,7 +76,7 @@ export function savePrices(institute: Institute, { headBranch, report, lastFile 
         table: 'class_fee',
         where: { class: schoolClass.id },
         what: `for ${schoolClass.name} the price`,
-        removableNames: removableFrom(schoolClass, given, givenBefore),
+        mayRemove: lossRuleFor(schoolClass, given, givenBefore),
       },
       wanted,
       report,
@@ -208,7 +212,7 @@ const examsWithChangeableMaximum = (schoolClass: NamedRow, exams: readonly Exam[
 function closeOtherExam(
   schoolClass: NamedRow,
   activeExam: string | undefined,
-  removableNames: readonly string[] | undefined,
+  mayLose: MayLose,
   { report }: WithReport,
 ) {
   const openExam = store.one<NamedRow>(
@@ -217,9 +221,8 @@ function closeOtherExam(
     activeExam ?? '',
   );
   if (!openExam) return;
-  // When the office renames the class in the app, the file doesn't name it any more. Its open exam then stays open.
-  const isRemovable = !removableNames || removableNames.includes(openExam.name);
-  if (!activeExam && !isRemovable) return;
+  // If no other exam takes its place, a class that the office has renamed in the app keeps its open exam.
+  if (!activeExam && !mayLose(openExam.name)) return;
   store.run('update term_exam set active = 0 where id = ?', openExam.id);
   report.push(`Teachers enter no more marks of ${schoolClass.name} for ${openExam.name}.`);
 }
@@ -275,12 +278,7 @@ function saveOtherMaxima(
 const examsIn = ({ 'term exams': exams }: Institute): Given[] =>
   exams.map(({ name, value }) => ({ name, classes: value.classes }));
 /** Saves the exams of one class, and tells its students of results that they can see from now on. */
-function saveExamsOf(
-  schoolClass: NamedRow,
-  exams: readonly Exam[],
-  removableNames: readonly string[] | undefined,
-  inWork: ReportAndChange,
-) {
+function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], mayLose: MayLose, inWork: ReportAndChange) {
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({
     name: exam.name,
@@ -288,10 +286,15 @@ function saveExamsOf(
     active: Number(exam.value['teachers enter marks']),
     published: Number(exam.value['students see results']),
   }));
-  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, removableNames, inWork);
+  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, mayLose, inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
   syncRows(
-    { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam`, removableNames },
+    {
+      table: 'term_exam',
+      where: { class: schoolClass.id },
+      what: `for ${schoolClass.name} the exam`,
+      mayRemove: mayLose,
+    },
     wanted,
     inWork.report,
     isExamUnused,
@@ -302,33 +305,47 @@ function saveExamsOf(
   for (const exam of publishedBefore) if (!isIn(published, exam)) announceResults(exam, false);
   for (const exam of changeable) saveOtherMaxima(schoolClass, exam, inWork);
 }
+/** The academic session before the running one. */
+const lastSessionOf = (headBranch: number) =>
+  store.one<{ id: number }>(
+    `select id from academic_session where branch = :headBranch
+       and starts < (select starts from running_session where branch = :headBranch) order by starts desc limit 1`,
+    { headBranch },
+  );
+const hasMarksInRunningSession = (headBranch: number) =>
+  !!store.one(
+    `select 1 from running_session r join class c on c.academic_session = r.id join term_exam exam on exam.class = c.id
+       join mark on mark.exam = exam.id where r.branch = ? limit 1`,
+    headBranch,
+  );
+/** The last exam of a class in which students have marks. */
+const lastExamOf = ({ id }: NamedRow) =>
+  store.one<NamedRow & { published: number }>(
+    `select id, name, published from term_exam e
+     where class = ? and exists (select 1 from mark where exam = e.id) order by id desc limit 1`,
+    id,
+  );
 /**
  * Many schools finish the marks of their last exam in April, when the next session runs already. So the exam that the
  * file publishes is also published for last year's classes, if it was their last one. Once students have marks in the
  * new session, the file means only the new exams.
  */
 function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: InstituteInWork) {
-  const lastExams = store.all<NamedRow & { className: string }>(
-    `select exam.id, exam.name, c.name className from term_exam exam join class c on c.id = exam.class
-     where c.branch = :headBranch and exam.published = 0
-       and c.academic_session = (
-         select id from academic_session where branch = :headBranch
-           and starts < (select starts from running_session where branch = :headBranch) order by starts desc limit 1)
-       and exam.id = (
-         select max(id) from term_exam e where class = c.id and exists (select 1 from mark where exam = e.id))
-       and not exists (
-         select 1 from running_session r join class new_class on new_class.academic_session = r.id
-           join term_exam new_exam on new_exam.class = new_class.id join mark on mark.exam = new_exam.id
-         where r.branch = :headBranch)
-     order by c.position, c.id`,
-    { headBranch },
+  const lastSession = lastSessionOf(headBranch);
+  if (!lastSession || hasMarksInRunningSession(headBranch)) return;
+  const lastYearsClasses = store.all<NamedRow>(
+    'select id, name from class where branch = ? and academic_session = ? order by position, id',
+    headBranch,
+    lastSession.id,
   );
-  for (const { id, name, className } of lastExams) {
-    const exam = exams.find(one => one.name === name && includesClass(one.value.classes, { name: className }));
+  for (const schoolClass of lastYearsClasses) {
+    const lastExam = lastExamOf(schoolClass);
+    if (!lastExam || lastExam.published) continue;
+    const exam = exams.find(({ name, value }) => name === lastExam.name && includesClass(value.classes, schoolClass));
     if (!exam?.value['students see results']) continue;
-    store.change('term_exam', id, { published: 1, active: Number(exam.value['teachers enter marks']) });
-    announceResults({ id, name }, true);
-    report.push(`Students who were in ${className} last year see their results of ${name}.`);
+    store.change('term_exam', lastExam.id, { published: 1, active: Number(exam.value['teachers enter marks']) });
+    announceResults(lastExam, true);
+    report.push(`Students who were in ${schoolClass.name} last year see their results of ${lastExam.name}.`);
   }
 }
 export function saveGrades({ grades, 'rating areas': areas }: Institute, { headBranch, report }: InstituteInWork) {
@@ -354,7 +371,7 @@ export function saveExams(institute: Institute, inWork: InstituteInWork) {
   const givenBefore = lastFile && examsIn(lastFile);
   for (const schoolClass of classesToSet(headBranch).filter(({ runs }) => runs)) {
     const examsOfClass = institute['term exams'].filter(({ value }) => includesClass(value.classes, schoolClass));
-    saveExamsOf(schoolClass, examsOfClass, removableFrom(schoolClass, given, givenBefore), inWork);
+    saveExamsOf(schoolClass, examsOfClass, lossRuleFor(schoolClass, given, givenBefore), inWork);
   }
   publishLastYearsExam(institute['term exams'], inWork);
 }

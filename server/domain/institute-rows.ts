@@ -28,8 +28,8 @@ interface RowsToSync {
   where: Record<string, number>;
   /** What the report calls a row, such as "the price" in "Added the price Annual Fee." */
   what: string;
-  /** The only rows that may be deleted. Undefined if all may be. */
-  removableNames?: readonly string[] | undefined;
+  /** Whether the row with this name may be deleted. Left out if all may be. */
+  mayRemove?(name: string): boolean;
 }
 /**
  * Makes the rows of a table the same as the `wanted` ones. A wanted row changes the row with the same name, or is added if
@@ -37,7 +37,7 @@ interface RowsToSync {
  * rows of the table can always be deleted.
  */
 export function syncRows(
-  { table, where, what, removableNames }: RowsToSync,
+  { table, where, what, mayRemove = () => true }: RowsToSync,
   wanted: readonly Record<string, string | number>[],
   report: Report,
   isUnused: (id: number) => boolean = () => true,
@@ -56,7 +56,7 @@ export function syncRows(
     report.push(`${storedRow ? 'Changed' : 'Added'} ${what} ${row.name}.`);
   }
   const unwanted = storedRows.filter(({ name }) => !wanted.some(row => row.name === name));
-  for (const { id, name } of unwanted.filter(({ name }) => removableNames?.includes(name) ?? true)) {
+  for (const { id, name } of unwanted.filter(({ name }) => mayRemove(name))) {
     if (isUnused(id)) {
       store.run(`delete from ${table} where id = ?`, id);
       report.push(`Removed ${what} ${name}.`);

@@ -23,21 +23,24 @@ export interface BranchPerson {
   className: string | null;
 }
 /**
- * SQL for the staff and students of a branch in an academic session. Students who still wait in a class of an earlier
- * session are among them. Their class is followed by the name of that session, "7 (2025-26)". A coaching institute has
- * no sessions.
+ * SQL for the places of students in the academic session `:session`, or in a class of an earlier session where they
+ * still wait to be promoted. A coaching institute has no sessions.
  */
+const studentPlacesSql = `
+  select account, class, section, academic_session session from enrolment
+  where academic_session is :session and ended = 0 union all ${leftBehindSql}`;
+/** SQL for the name of a student's class: "7", or "7 (2025-26)" for a class of an earlier session. */
+const classNameSql = `c.name || coalesce((
+  select ' (' || name || ')' from academic_session where id = place.session and id <> :session), '')`;
+/** SQL for the staff of a branch, and for its students who have a place. */
 const branchPeopleSql = `
-  select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
-    c.name || coalesce((
-      select ' (' || name || ')' from academic_session where id = e.session and id <> :session), '') className,
-    s.name sectionName
+  select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, place.class, place.section,
+    ${classNameSql} className, s.name sectionName
   from account a join person p on p.id = a.person left join details d on d.account = a.id
-    left join (select account, class, section, academic_session session from enrolment
-      where academic_session is :session and ended = 0 union all ${leftBehindSql}) e on e.account = a.id
-    left join class c on c.id = e.class left join section s on s.id = e.section
+    left join (${studentPlacesSql}) place on place.account = a.id
+    left join class c on c.id = place.class left join section s on s.id = place.section
   where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}'
-    and (a.role <> '${roles.student}' or e.account is not null)`;
+    and (a.role <> '${roles.student}' or place.account is not null)`;
 
 /** People whose name contains the text. Names that begin with it come first, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>

@@ -22,6 +22,12 @@ const groupsOfInstitute = groups.map(({ title, buttons }) => ({
 /** The screen begins with the buttons for the modules, which the stored text has at its end. */
 const groupsOnScreen = [groupsOfInstitute.at(-1)!, ...groupsOfInstitute.slice(0, -1)];
 
+/** The tokens that only one of the two lists has. */
+const differenceOf = (one: readonly string[], other: readonly string[]) => [
+  ...one.filter(token => !other.includes(token)),
+  ...other.filter(token => !one.includes(token)),
+];
+
 /** `member` is the id of the colleague. `access` is the stored text of the rights, which has a token for each right. */
 export function accessTab(member: string, access: string | null): MemberTab {
   const state = store({ marked: new Set<string>(tokensOf(access)), saved: '' });
@@ -52,15 +58,10 @@ export function accessTab(member: string, access: string | null): MemberTab {
   async function save() {
     const access = markedAccess();
     const marked = tokensOf(access);
-    const saved = tokensOf(state.saved);
-    for (const token of [...marked, ...saved]) {
-      if (marked.includes(token) !== saved.includes(token)) unanswered.add(token);
-    }
+    for (const token of differenceOf(marked, tokensOf(state.saved))) unanswered.add(token);
     // The server changes only the rights in which `before` and `access` differ, because colleagues may have changed
-    // others. So `before` is made of `access`, without the rights that were added and with those that were taken away.
-    const unchanged = marked.filter(token => !unanswered.has(token));
-    const takenAway = [...unanswered].filter(token => !marked.includes(token));
-    const before = accessText([...unchanged, ...takenAway]);
+    // others. So these two texts have to differ in the `unanswered` rights, and in no others.
+    const before = accessText(differenceOf(marked, [...unanswered]));
     const call = server.changeRights({ member, access, before });
     if (await ask(call, { successText: texts.updated })) state.saved = access;
     if (!lastSaveHadNoReply()) unanswered.clear();
