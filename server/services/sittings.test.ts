@@ -135,19 +135,21 @@ test('a late answer counts while its phone may have been offline, and no answer 
   // In the demo, this exam is still a draft.
   await asha().publishExam({ exam: key, published: true });
   const phone = meera();
+  const otherPhone = meera();
   const openQuestions = async () => (await openPaper(key, 'phone of Meera', phone)).questions;
   const [question] = await openQuestions();
   const save = (answer: string, givenAt: number) =>
     phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, givenAt });
-  const callServer = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
+  /** By any call the server sees that a phone has a network. This one loads the list of exams. */
+  const connect = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
   // The exam that ends first is on top: a practice has begun earlier, but is open for longer.
-  assert.equal((await callServer(phone)).exams[0]?.title, 'Unit Test 3');
+  assert.equal((await connect(phone)).exams[0]?.title, 'Unit Test 3');
   setClock(ends + hour);
-  // This is the student's other phone. The one that sits the exam may still be without a network.
-  await callServer(meera());
+  // The phone that sits the exam may still be without a network.
+  await connect(otherPhone);
   setClock(ends + 2 * hour);
-  // Now this phone has a network again, and 15 minutes to send what was answered in time.
-  await callServer(phone);
+  // From now on it has 15 minutes to send what was answered in time.
+  await connect(phone);
   await save('1', ends - 1000);
   assert.equal((await rowFor(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);
@@ -259,50 +261,58 @@ test('a student who did not appear reads the right answers, and no marks', async
   assert.deepEqual([sheet.appeared, questions[0]?.correct, questions[0]?.marked], [false, '1', false]);
 });
 
+interface SentAnswer {
+  /** The index of the question. */
+  question: number;
+  /** When the answer was given, in minutes after the start of the exam. It may arrive later. */
+  minutes: number;
+  answer?: string;
+  files?: string;
+  review?: boolean;
+  /** The parts that the student has changed, such as "files". */
+  changed?: string;
+}
+/** Opens an exam on one of Nina's phones. */
+async function openOnPhone({ key, minutesIn }: ReturnType<typeof begin>, device: string) {
+  const phone = nina();
+  const readQuestions = async () => (await openPaper(key, device, phone)).questions;
+  const questions = await readQuestions();
+  const send = ({ question: index, minutes, ...parts }: SentAnswer) => {
+    const { id: question, key: sheet } = questions[index]!;
+    const givenAt = minutesIn(minutes);
+    return phone.saveAnswer({ answer: '', files: '', review: false, sheet, question, givenAt, ...parts });
+  };
+  return { readQuestions, send };
+}
+
 test('late answers of the first phone count where the next phone has no newer ones', async () => {
-  const { key, minutesIn } = begin('Plants, practice');
-  const oldPhone = nina();
-  const nextPhone = nina();
+  const exam = begin('Plants, practice');
+  const { key, minutesIn } = exam;
   await freeNinasDevice(key);
-  const questions = (await openPaper(key, 'old', oldPhone)).questions.filter(({ marks }) => marks > 0);
-  const save = (by: typeof oldPhone, sheet: string, index: number, answer: string, givenAt: number) =>
-    by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[index]!.id, givenAt });
-  const oldSheet = questions[0]!.key;
+  const oldPhone = await openOnPhone(exam, 'old');
   await freeNinasDevice(key);
   setClock(minutesIn(10));
-  const nextSheet = (await openPaper(key, 'next', nextPhone)).questions[0]!.key;
+  const nextPhone = await openOnPhone(exam, 'next');
   setClock(minutesIn(12));
-  await save(nextPhone, nextSheet, 0, '1', minutesIn(11));
-  // On the next phone, the student only marks the second question for review.
-  const markedForReview = {
-    answer: '',
-    files: '',
-    review: true,
-    sheet: nextSheet,
-    question: questions[1]!.id,
-    givenAt: minutesIn(11),
-  };
-  await nextPhone.saveAnswer(markedForReview);
+  await nextPhone.send({ question: 0, minutes: 11, answer: '1' });
+  await nextPhone.send({ question: 1, minutes: 11, review: true });
   // These two answers were given on the old phone, which had no network then.
-  await save(oldPhone, oldSheet, 0, '0', minutesIn(9));
-  await save(oldPhone, oldSheet, 1, '0', minutesIn(9));
+  await oldPhone.send({ question: 0, minutes: 9, answer: '0' });
+  await oldPhone.send({ question: 1, minutes: 9, answer: '0' });
   await assert.rejects(
-    save(oldPhone, oldSheet, 1, '1', minutesIn(11)),
+    oldPhone.send({ question: 1, minutes: 11, answer: '1' }),
     refused(learningCodes.otherDevice),
     'given after the next phone had opened the exam',
   );
   setClock(minutesIn(30));
   await assert.rejects(
-    save(oldPhone, oldSheet, 1, '1', minutesIn(9.5)),
+    oldPhone.send({ question: 1, minutes: 9.5, answer: '1' }),
     refused(learningCodes.otherDevice),
     'the old phone has had a network for 18 minutes',
   );
-  const { questions: savedQuestions } = await openPaper(key, 'next', nextPhone);
-  assert.deepEqual(
-    questions.slice(0, 2).map(({ id }) => savedQuestions.find(one => one.id === id)?.answer),
-    ['1', '0'],
-  );
-  assert.equal(savedQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
+  const [first, second] = await nextPhone.readQuestions();
+  assert.equal(first?.answer, '1');
+  assert.deepEqual([second?.answer, second?.review], ['0', true]);
 });
 
 test('a teacher resets an exam only before its end, and only if the student has answered no more since', async () => {
@@ -331,58 +341,44 @@ test('a teacher resets an exam only before its end, and only if the student has 
 });
 
 test('text, photos and review mark of an answer arrive late and twice from two phones, and none is lost', async () => {
-  const { key, minutesIn } = begin('Plants, practice');
-  const oldPhone = nina();
-  const nextPhone = nina();
+  const exam = begin('Plants, practice');
+  const { key, minutesIn } = exam;
+  // The third question is answered in words and photos.
+  const question = 2;
   await freeNinasDevice(key);
-  /** Opens the paper and returns its third question, which is answered in words and photos. */
-  const openThird = async (device: string, by: typeof oldPhone) => (await openPaper(key, device, by)).questions[2]!;
-  const onOldPhone = await openThird('with photo', oldPhone);
-  type Question = typeof onOldPhone;
-  /** Saves the `changed` parts of an answer that was given some `minutes` after the start, but may arrive later. */
-  const save = (by: typeof oldPhone, { id, key: sheet }: Question, minutes: number, changed: string, part: object) =>
-    by.saveAnswer({
-      answer: '',
-      files: '',
-      review: false,
-      sheet,
-      question: id,
-      givenAt: minutesIn(minutes),
-      changed,
-      ...part,
-    });
-  await save(oldPhone, onOldPhone, 2, 'answer', { answer: 'See the photo' });
+  const oldPhone = await openOnPhone(exam, 'with photo');
+  await oldPhone.send({ question, minutes: 2, changed: 'answer', answer: 'See the photo' });
   const latePhoto = uploadPhoto('late');
   await freeNinasDevice(key);
   setClock(minutesIn(5));
-  const onNextPhone = await openThird('without photo', nextPhone);
+  const nextPhone = await openOnPhone(exam, 'without photo');
   setClock(minutesIn(8));
-  await save(nextPhone, onNextPhone, 6, 'review', { review: true });
-  const sendPhoto = () => save(oldPhone, onOldPhone, 3, 'files', { files: latePhoto });
+  await nextPhone.send({ question, minutes: 6, changed: 'review', review: true });
   // The old phone took this photo before the next phone opened the exam, but sends it only now, and twice.
+  const sendPhoto = () => oldPhone.send({ question, minutes: 3, changed: 'files', files: latePhoto });
   await sendPhoto();
-  await save(nextPhone, onNextPhone, 7, 'answer', { answer: 'See my photo' });
+  await nextPhone.send({ question, minutes: 7, changed: 'answer', answer: 'See my photo' });
   await sendPhoto();
   // This text is older than the one from the next phone, and doesn't replace it.
-  await save(oldPhone, onOldPhone, 4, 'answer', { answer: 'Look' });
+  await oldPhone.send({ question, minutes: 4, changed: 'answer', answer: 'Look' });
   // Each phone now sends a photo that the other one doesn't have.
   const nextPhonesPhoto = uploadPhoto('new');
-  await save(nextPhone, onNextPhone, 7, 'files', { files: nextPhonesPhoto });
+  await nextPhone.send({ question, minutes: 7, changed: 'files', files: nextPhonesPhoto });
   const secondLatePhoto = uploadPhoto('latest');
-  await save(oldPhone, onOldPhone, 4, 'files', { files: latePhoto + secondLatePhoto });
-  const { answer, answerFiles, review } = await openThird('without photo', nextPhone);
-  assert.deepEqual(
-    [answer, answerFiles, review],
-    ['See my photo', nextPhonesPhoto + latePhoto + secondLatePhoto, true],
-  );
+  await oldPhone.send({ question, minutes: 4, changed: 'files', files: latePhoto + secondLatePhoto });
+  const readSaved = async () => {
+    const { answer, answerFiles, review } = (await nextPhone.readQuestions())[question]!;
+    return { answer, photos: answerFiles, review };
+  };
+  const allPhotos = nextPhonesPhoto + latePhoto + secondLatePhoto;
+  assert.deepEqual(await readSaved(), { answer: 'See my photo', photos: allPhotos, review: true });
   // The next phone has loaded all photos with the paper. When its list lacks some now, the student has removed them.
-  await save(nextPhone, onNextPhone, 7, 'files', { files: nextPhonesPhoto });
-  assert.equal((await openThird('without photo', nextPhone)).answerFiles, nextPhonesPhoto);
+  await nextPhone.send({ question, minutes: 7, changed: 'files', files: nextPhonesPhoto });
+  assert.equal((await readSaved()).photos, nextPhonesPhoto);
 
   // Earlier versions of the app don't name the changed parts and always send all of them.
-  await save(nextPhone, onNextPhone, 8, '', { answer: 'No photo' });
-  const last = await openThird('without photo', nextPhone);
-  assert.deepEqual([last.answer, last.answerFiles, last.review], ['No photo', '', false]);
+  await nextPhone.send({ question, minutes: 8, changed: '', answer: 'No photo' });
+  assert.deepEqual(await readSaved(), { answer: 'No photo', photos: '', review: false });
 });
 
 test('the options of a question keep their order once a student has opened the exam', async () => {
