@@ -5,6 +5,7 @@ import { noAnchor } from '../contract/pages.ts';
 import type { Account } from '../contract/records.ts';
 import { accessText, tokenOf } from '../contract/rights.ts';
 import { calendarService } from '../contract/services/calendar.ts';
+import { enquiryService } from '../contract/services/enquiries.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
@@ -456,6 +457,43 @@ test('a person can leave a screen during a slow save, and is told when it has en
   await expect(page.getByText('Added Successfully')).toBeVisible();
   await tapBackButton();
   await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
+});
+
+test('changes that could not be saved stay unsaved when the save of a screen that was left before ends well', async ({
+  phone,
+}) => {
+  const asha = await phone(people.asha);
+  const { page } = asha;
+  const home = await asha.go('Erp');
+  await home
+    .getByRole('list', { name: 'Figures' })
+    .getByRole('button', { name: /Enquiry/ })
+    .click();
+  await home.getByRole('button', { name: /^All/ }).click();
+  const enquiries = home.getByRole('listitem').getByRole('button');
+  const changeAddress = async (index: number, address: string) => {
+    await enquiries.nth(index).click();
+    await home.getByLabel('Address').fill(address);
+    await home.getByRole('button', { name: 'Save' }).click();
+  };
+  let letFirstSaveContinue = () => {};
+  const firstSaveCanContinue = new Promise<void>(done => {
+    letFirstSaveContinue = done;
+  });
+  await page.route(callsOf(enquiryService, 'changeEnquiry'), async (route, request) => {
+    if (request.postData()?.includes('Hillside')) return route.fulfill({ status: 403, body: 'Refused today' });
+    await firstSaveCanContinue;
+    return route.continue();
+  });
+  await changeAddress(0, 'Lakeside');
+  await page.goBack();
+  await home.getByRole('dialog', { name: 'Still saving' }).getByRole('button', { name: 'Yes' }).click();
+  await changeAddress(1, 'Hillside');
+  await expect(page.getByText('Refused today')).toBeVisible();
+  letFirstSaveContinue();
+  await expect(page.getByText('What you left has been saved.')).toBeVisible();
+  await home.getByRole('button', { name: 'Back' }).click();
+  await expect(home.getByRole('dialog', { name: 'Leave without saving ?' })).toBeVisible();
 });
 
 test('texts whose saving has hung are still in their forms after a change of account, and are saved only once', async ({
