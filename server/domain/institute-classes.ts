@@ -16,8 +16,9 @@ const runningSessionSql = '(select id from running_session where branch = c.bran
  * The courses of a coaching institute have no session and always count as running.
  */
 export const classesToSet = (headBranch: number) =>
-  store.all<NamedRow & { runs: number }>(
-    `select c.id, c.name, case when year.id is null or year.id = ${runningSessionSql} then 1 else 0 end runs
+  store.all<NamedRow & { nameInFile: string | null; runs: number }>(
+    `select c.id, c.name, c.name_in_file nameInFile,
+       case when year.id is null or year.id = ${runningSessionSql} then 1 else 0 end runs
      from class c left join academic_session year on year.id = c.academic_session
      where c.branch = ? and (year.id is null or year.id = ${runningSessionSql} or year.starts > ?)
      order by year.starts, c.position, c.id`,

@@ -403,11 +403,11 @@ test('settings for screens in the file apply at once', async () => {
   assert.deepEqual([await activitiesFor('7'), await activitiesFor('10')], [['Planetarium Trip'], []]);
   // The office gives the class another name. Its students still see the trip, also once the file is applied again.
   const classes = asha.service(classService);
-  const seventh = actAs(demoPhones.meera, ({ className }) => className === '7').account.class;
-  await classes.renameClass({ schoolClass: seventh, name: 'Seven' });
-  applyInstitute(greenfield);
+  const sevenths = store.all<{ id: number }>("select id from class where name = '7' and branch = 1");
+  for (const { id } of sevenths) await classes.renameClass({ schoolClass: id, name: 'Seven' });
+  assert.doesNotMatch(applyInstitute(greenfield).join(' '), /Not there yet/);
   assert.deepEqual([await activitiesFor('Seven'), await activitiesFor('10')], [['Planetarium Trip'], []]);
-  await classes.renameClass({ schoolClass: seventh, name: '7' });
+  for (const { id } of sevenths) await classes.renameClass({ schoolClass: id, name: '7' });
   // Whoever names a class that the app doesn't have is told so, because nobody sees the trip.
   assert.match(applyInstitute(greenfield.replace('classes: [7] }', 'classes: [VII] }')).join(' '), /class VII\. What/);
   applyInstitute(greenfield.replace('classes: [7] }', 'until: 2020-01-31 }'));

@@ -186,7 +186,7 @@ function saveRules(id: number, rules: Rules, report: Report) {
 /** The classes, subjects and people that the file names and that nobody has added in the app yet, as "class 7". */
 function findMissingRecords(
   { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, activities, polls, branches }: Institute,
-  classes: readonly NamedRow[],
+  classes: ReturnType<typeof classesToSet>,
   headBranch: number,
 ) {
   const subjects = store.all<NamedRow>(
@@ -198,8 +198,11 @@ function findMissingRecords(
   const classNames = [
     ...prices.flatMap(({ classes }) => classes),
     ...exams.flatMap(({ value }) => value.classes),
-    ...activities.flatMap(({ value }) => value.classes),
     ...polls.map(poll => poll.class),
+    // A class that was renamed in the app keeps its activities, but gets nothing else under its old name.
+    ...activities
+      .flatMap(({ value }) => value.classes)
+      .filter(name => !classes.some(({ nameInFile }) => nameInFile === name)),
   ];
   const subjectNames = [
     ...graded.value,
