@@ -327,13 +327,14 @@ test('until a student is promoted, the office sees the same attendance as the pa
   assert.deepEqual([await seenByOffice(), await seenByParents()], [none, none]);
 });
 
+const instituteFile = readFileSync(new URL('./demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
+const examsOfNina = async () => (await nina().service(resultService).results()).exams.map(({ name }) => name);
 test('marks that teachers finish after the end of the year are published for last year’s students', async () => {
   const { next, running } = await findSessions();
-  const file = readFileSync(new URL('./demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
   const bothLines = '    teachers enter marks: yes\n    students see results: yes';
   /** Applies the institute's file with only one of these lines. */
   const letOnly = (line: 'teachers enter marks' | 'students see results') =>
-    applyInstitute(file.replace(bothLines, `    ${line}: yes`));
+    applyInstitute(instituteFile.replace(bothLines, `    ${line}: yes`));
   letOnly('teachers enter marks');
   await promote('7 B', running.id, '8 B', next.id);
   setClock(momentOf(next.starts, '09:00'));
@@ -346,7 +347,6 @@ test('marks that teachers finish after the end of the year are published for las
   const { id: student, place } = students.find(({ name }) => name === 'Nina Paul')!;
   const sheet = { group: place, exam: String(readExamText(exam)!.id), subject: subjects[0]!.id };
   await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['9'], absent: [false] });
-  const examsOfNina = async () => (await nina().service(resultService).results()).exams.map(({ name }) => name);
   assert.deepEqual(await examsOfNina(), ['Unit Test']);
 
   letOnly('students see results');
@@ -354,6 +354,31 @@ test('marks that teachers finish after the end of the year are published for las
   await assert.rejects(marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['10'], absent: [false] }), {
     message: 'No Active Exam exists',
   });
+
+  // The office withdraws them, and teachers correct a mark.
+  letOnly('teachers enter marks');
+  assert.deepEqual(await examsOfNina(), ['Unit Test']);
+  await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['10'], absent: [false] });
+  letOnly('students see results');
+  assert.deepEqual(await examsOfNina(), ['First Term', 'Unit Test']);
+
+  // A later exam of last year's class was open, but never got marks. It makes way for the one that is corrected.
+  store.run(
+    "insert into term_exam(class, name, theory, active) select class, 'Annual', 100, 1 from term_exam where id = ?",
+    sheet.exam,
+  );
+  letOnly('teachers enter marks');
+  await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['9'], absent: [false] });
+});
+
+test('results that were published before the end of the year stay when the file is prepared for the next', async () => {
+  const { next, running } = await findSessions();
+  const lastYears = await examsOfNina();
+  assert.ok(lastYears.length);
+  await promote('7 B', running.id, '8 B', next.id);
+  setClock(momentOf(next.starts, '09:00'));
+  applyInstitute(instituteFile.replaceAll('students see results: yes', 'students see results: no'));
+  assert.deepEqual(await examsOfNina(), lastYears);
 });
 
 test('students who still wait in last year’s class can be chosen for a bus, an assignment and an exam', async () => {

@@ -321,15 +321,16 @@ const hasMarksInRunningSession = (headBranch: number) =>
   );
 /** The last exam of a class in which students have marks. */
 const lastExamOf = ({ id }: NamedRow) =>
-  store.one<NamedRow & { published: number }>(
-    `select id, name, published from term_exam e
+  store.one<NamedRow & { published: number; published_late: number }>(
+    `select id, name, published, published_late from term_exam e
      where class = ? and exists (select 1 from mark where exam = e.id) order by id desc limit 1`,
     id,
   );
 /**
  * Many schools finish the marks of their last exam in April, when the next session runs already. So the exam that the
- * file publishes is also published for last year's classes, if it was their last one. Once students have marks in the
- * new session, the file means only the new exams.
+ * file publishes is also published for last year's classes, if it was their last one. The file can withdraw these
+ * results again, but none that were published before the new session: the office may only have prepared the file for the
+ * new exams. Once students have marks in the new session, the file means only the new exams.
  */
 function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: InstituteInWork) {
   const lastSession = lastSessionOf(headBranch);
@@ -341,12 +342,18 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
   );
   for (const schoolClass of lastYearsClasses) {
     const lastExam = lastExamOf(schoolClass);
-    if (!lastExam || lastExam.published) continue;
+    if (!lastExam || (lastExam.published && !lastExam.published_late)) continue;
     const exam = exams.find(({ name, value }) => name === lastExam.name && includesClass(value.classes, schoolClass));
-    if (!exam?.value['students see results']) continue;
-    store.change('term_exam', lastExam.id, { published: 1, active: Number(exam.value['teachers enter marks']) });
-    announceResults(lastExam, true);
-    report.push(`Students who were in ${schoolClass.name} last year see their results of ${lastExam.name}.`);
+    if (!exam) continue;
+    const arePublished = exam.value['students see results'];
+    const published = Number(arePublished);
+    if (published === lastExam.published) continue;
+    const active = Number(exam.value['teachers enter marks']);
+    if (active) closeOtherExam(schoolClass, lastExam.name, () => true, { report });
+    store.change('term_exam', lastExam.id, { published, published_late: published, active });
+    announceResults(lastExam, arePublished);
+    const see = arePublished ? 'see' : 'no longer see';
+    report.push(`Students who were in ${schoolClass.name} last year ${see} their results of ${lastExam.name}.`);
   }
 }
 export function saveGrades({ grades, 'rating areas': areas }: Institute, { headBranch, report }: InstituteInWork) {

@@ -56,7 +56,7 @@ function findWritingStatements(): WritingStatement[] {
       return { table, textWithColumns: areComputed ? source : columns, source };
     });
     // `syncRows` gets whole rows, whose columns are also named elsewhere.
-    const synced = [...source.matchAll(/syncRows\(\s*\{ table: '(\w+)'/g)];
+    const synced = [...source.matchAll(/syncRows\(\s*\{\s*table: '(\w+)'/g)];
     return [...statements, ...synced.map(([, table = '']) => ({ table, textWithColumns: source, source }))];
   });
 }

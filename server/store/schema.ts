@@ -148,6 +148,11 @@ const namesInFile = `
 alter table class add column name_in_file text;
 `;
 
+/** Results that were published only in the next academic session can be withdrawn in it. */
+const lateResults = `
+alter table term_exam add column published_late integer not null default 0;
+`;
+
 export const steps: Record<string, string> = {
   tables: tables.join(''),
   openBranches,
@@ -159,4 +164,5 @@ export const steps: Record<string, string> = {
   originsOfTests,
   repliesOfRecords,
   namesInFile,
+  lateResults,
 };
