@@ -78,6 +78,7 @@ export function linkVideo<Name extends string = never>({
     { ...titleField, onChange: showTitle },
     ...extraFields,
   ]);
+  /** The form's values for a video. */
   const fieldsOf = ({ video, title }: LinkedVideo, extraValues?: Partial<Record<Name, string>>) =>
     ({ link: addressOf(video), title, ...extraValues }) as typeof form.values;
   if (edited) form.fill(fieldsOf(edited, extraValues));
@@ -123,9 +124,10 @@ export function linkVideo<Name extends string = never>({
         const video = videoOf(entered.link)!;
         // If the link was changed after "Load Preview", the preview has the picture of another video.
         const picture = video === preview.video ? preview.picture : '';
-        return save({ ...entered, video, picture }, { ...changesOfForm(), entry: form.entry }, (newer, newerValues) =>
-          form.takeNewer(fieldsOf(newer, newerValues)),
-        );
+        const written = { ...changesOfForm(), entry: form.entry };
+        const takeNewer = (newer: LinkedVideo, newerValues?: typeof extraValues) =>
+          form.takeNewer(fieldsOf(newer, newerValues));
+        return save({ ...entered, video, picture }, written, takeNewer);
       },
     }),
   );

@@ -16,10 +16,11 @@ export function saveRows<C extends string>(
   const names = Object.values<string>(columns).join(', ');
   const valuesSql = fields.map((_, index) => `value ->> ${index}`).join(', ');
   const rowsAsTextSql = `SELECT json_group_array(json_array(${names})) FROM ${name}`;
-  // The second statement empties the table unless it has exactly these rows. The third fills it only if it is empty.
   void runInBackground([
     { sql: create },
+    // Empties the table, unless it has exactly these rows already.
     { sql: `DELETE FROM ${name} WHERE (${rowsAsTextSql}) <> ?`, values },
+    // Fills the table if it is empty now.
     {
       sql: `INSERT INTO ${name}(${names}) SELECT ${valuesSql} FROM json_each(?)
         WHERE NOT EXISTS (SELECT 1 FROM ${name})`,

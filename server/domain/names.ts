@@ -66,11 +66,11 @@ const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'chat_mem
 /** Whether a row of any table refers to the record. */
 export function isUsed(table: string, id: number): boolean {
   const references = store.referencesTo(table).filter(reference => !linkTables.includes(reference.table));
-  return references.some(({ table: referringTable, column }) => {
-    if (!dependentTables.includes(referringTable))
-      return !!store.one(`select 1 from ${referringTable} where ${column} = ? limit 1`, id);
-    const rows = store.all<{ id: number }>(`select id from ${referringTable} where ${column} = ?`, id);
-    return rows.some(row => isUsed(referringTable, row.id));
+  return references.some(reference => {
+    const rowsSql = `from ${reference.table} where ${reference.column} = ?`;
+    const isDeletedToo = dependentTables.includes(reference.table);
+    if (!isDeletedToo) return !!store.one(`select 1 ${rowsSql} limit 1`, id);
+    return store.all<{ id: number }>(`select id ${rowsSql}`, id).some(row => isUsed(reference.table, row.id));
   });
 }
 /** Deletes a record, or refuses because it is in use. */

@@ -25,10 +25,12 @@ export function pageOf<Row>(
   const columns = orderBy.split(', ');
   const order = columns.map(column => `${column} ${isNewer ? 'asc' : 'desc'}`).join();
   if (direction === 'first') return store.all<Row>(`${select} order by ${order} limit ${pageSize}`, values);
-  const anchorSql = `(select ${orderBy} from ${table} where ${columns.at(-1)} = :anchor)`;
-  const rows = store.all<Row>(
-    `${select} and (${orderBy}) ${isNewer ? '>' : '<'} ${anchorSql} order by ${order} limit ${pageSize}`,
-    { ...values, anchor: Number(anchor) || 0 },
-  );
+  // For older rows of the ledger: "(l.day, l.id) < (select l.day, l.id from ledger l where l.id = :anchor)".
+  const isBeyondAnchorSql = `(${orderBy}) ${isNewer ? '>' : '<'}
+    (select ${orderBy} from ${table} where ${columns.at(-1)} = :anchor)`;
+  const rows = store.all<Row>(`${select} and ${isBeyondAnchorSql} order by ${order} limit ${pageSize}`, {
+    ...values,
+    anchor: Number(anchor) || 0,
+  });
   return isNewer ? rows.reverse() : rows;
 }

@@ -27,10 +27,16 @@ create table check_in_place(
 `;
 
 /**
+ * SQL for the last batch of a course that the student `e.account` was in. `ended` is 1 for a batch that the student has
+ * left, so these come after the others.
+ */
+const lastBatchSql = `
+    select latest.id from enrolment latest where latest.account = e.account and latest.class = e.class
+    order by latest.ended, coalesce(latest.since, '') desc, latest.id desc limit 1`;
+/**
  * Gives each batch of a coaching institute its own attendance. Before this step a student in two batches of a course
  * had one attendance for both, which doesn't say in which batch a lesson was. So both batches get all of its letters.
- * For a student who has left all batches of the course, only the last batch gets them. `ended` is 1 for a batch that the
- * student has left.
+ * For a student who has left all batches of the course, only the last batch gets them.
  */
 export const attendanceOfBatches = `
 -- A letter for each day of a year, in each subject of a batch.
@@ -41,8 +47,6 @@ create index batch_attendance_in on batch_attendance(subject);
 insert into batch_attendance(enrolment, subject, year, days)
   select e.id, l.subject, l.year, l.days from lesson_attendance l join subject s on s.id = l.subject
     join enrolment e on e.account = l.account and e.class = s.class
-  where e.ended = 0 or e.id = (
-    select latest.id from enrolment latest where latest.account = e.account and latest.class = e.class
-    order by latest.ended, coalesce(latest.since, '') desc, latest.id desc limit 1);
+  where e.ended = 0 or e.id = (${lastBatchSql});
 drop table lesson_attendance;
 `;

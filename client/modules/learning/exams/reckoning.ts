@@ -8,7 +8,11 @@ export const namesIn = (list: string) => list.split(',').map(unescapeName);
 /** Stands between the name of a class and its section, "7 - A". */
 const separator = ' - ';
 type PlaceTexts = Pick<ExamRow, 'classIds' | 'places' | 'sections'>;
-/** The classes and sections that sit an exam. The `section` is empty for a class without sections. */
+/**
+ * The classes and sections that sit an exam. The three texts list them in the same order: `classIds` "4,9", `places`
+ * "7 - A,XI - Science" and `sections` "12@@A,c9@@XI - Science" stand for section A of class 7, and for the class
+ * "XI - Science", which has no sections. Its `section` is then empty.
+ */
 export function placesOf({ classIds, places, sections }: PlaceTexts) {
   const ids = classIds.split(',');
   const names = namesIn(places);
