@@ -71,13 +71,17 @@ function findChosen({ recordKind, isList, isOptional }: Param, chosen: unknown, 
   const records = ids.map(id => findRecord(recordKind as keyof Kinds, caller, String(id)) ?? notFound);
   return records.find(isRefusal) ?? (isList ? records : records[0]);
 }
-/** Replaces ids in `args` by their records. Returns a refusal when the caller may not have one of them. */
+/**
+ * Returns the records whose ids are in `args`, by the names of the arguments. Returns a refusal when the caller may not
+ * have one of them.
+ */
 export function findRecords(
   { params }: Method,
   sent: readonly unknown[],
-  args: Record<string, unknown>,
+  args: Readonly<Record<string, unknown>>,
   caller: Caller,
 ) {
+  const records: Record<string, unknown> = {};
   for (const [index, param] of paramsOf(params).entries()) {
     const { name, recordKind, isFromAccount } = param;
     // `args` has nothing that pages send about their own account, so the session that they have chosen is in `sent`.
@@ -85,25 +89,27 @@ export function findRecords(
     if (!isSession && !recordKind) continue;
     const found = isSession ? findSession(sent[index], caller) : findChosen(param, args[name], caller);
     if (found && isRefusal(found)) return found;
-    args[name] = found;
+    records[name] = found;
   }
-  return undefined;
+  return records;
 }
 /**
- * Replaces texts in `args` by the dates, amounts and other values that they stand for. Returns false if one is invalid.
+ * Returns the dates, amounts and other values that texts in `args` stand for, by the names of the arguments. Returns
+ * undefined if one is invalid.
  */
-export function readValues({ params }: Method, args: Record<string, unknown>) {
+export function readValues({ params }: Method, args: Readonly<Record<string, unknown>>) {
+  const values: Record<string, unknown> = {};
   for (const { name, valueKind, isList, isOptional } of paramsOf(params)) {
     if (!valueKind) continue;
     if (isOptional && !args[name]) {
-      args[name] = undefined;
+      values[name] = undefined;
       continue;
     }
     // One text becomes a list of one, and a list stays as it is.
     const texts = [args[name]].flat() as string[];
-    const values = texts.map(text => readValue(valueKind, text));
-    if (values.includes(undefined)) return false;
-    args[name] = isList ? values : values[0];
+    const valuesOfArgument = texts.map(text => readValue(valueKind, text));
+    if (valuesOfArgument.includes(undefined)) return undefined;
+    values[name] = isList ? valuesOfArgument : valuesOfArgument[0];
   }
-  return true;
+  return values;
 }

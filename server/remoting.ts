@@ -28,7 +28,7 @@ import { longestReply, waitForTurn } from './domain/budget.ts';
 import { accountInAddress, callerByAccount, callerOfCall } from './domain/callers.ts';
 import { removeUnusedFiles } from './domain/files.ts';
 import type { Kinds } from './domain/records.ts';
-import { invalid, notAllowed } from './domain/refusals.ts';
+import { invalid, isRefusal, notAllowed } from './domain/refusals.ts';
 import { answerOnce } from './domain/replies.ts';
 import { noteCallFrom } from './domain/seats.ts';
 import { randomKey } from './domain/secrets.ts';
@@ -66,6 +66,11 @@ interface ServedMethod {
  * ends in " S", that of a method for coaching institutes alone in " C".
  */
 const methodsByAddress = new Map<string, ServedMethod>();
+/** The addresses that a method for people from institutes of these types can have. */
+const possibleAddresses = (address: string, types: readonly OrgType[]) => [
+  address,
+  ...types.map(type => `${address} ${type}`),
+];
 
 function register(service: Service<unknown>, handlers: unknown) {
   const methods = Object.entries(service.methods as Record<string, Method>);
@@ -73,10 +78,9 @@ function register(service: Service<unknown>, handlers: unknown) {
   for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
     const fullAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
-    // Schools and coaching institutes can each have a method with this address, but then no method for all can have it.
-    const addressesByType = Object.values(orgTypes).map(type => `${address} ${type}`);
-    const conflictingAddresses = service.onlyFor ? [address, fullAddress] : [address, ...addressesByType];
-    if (conflictingAddresses.some(other => methodsByAddress.has(other)))
+    // Schools and coaching institutes can each have a method with this address, but nobody may have two.
+    const callersTypes = service.onlyFor ? [service.onlyFor] : Object.values(orgTypes);
+    if (possibleAddresses(address, callersTypes).some(other => methodsByAddress.has(other)))
       throw new Error(`Two methods are called ${address}.`);
     methodsByAddress.set(fullAddress, {
       method,
@@ -122,8 +126,7 @@ export interface Sender {
 
 /** Finds a method that all institutes have, or one that only institutes of the given types have. */
 function findMethod({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
-  const name = `${context} ${service}.${method}`;
-  const addresses = [name, ...types.map(type => `${name} ${type}`)];
+  const addresses = possibleAddresses(`${context} ${service}.${method}`, types);
   const servedMethod = addresses.map(address => methodsByAddress.get(address)).find(Boolean);
   if (!servedMethod) throw new BrokenCall(`There is no method ${service}.${method}.`);
   return servedMethod;
@@ -135,11 +138,12 @@ function findMethod({ service, method }: WireCall, context: string, types: reado
 function handle(served: ServedMethod, sentArgs: WireCall['args'], caller: Caller) {
   const { method, context } = served;
   if (!namesOwnBranch(method, sentArgs, caller)) return notAllowed;
-  const args = readArguments(served, sentArgs);
-  // `findRecords` and `readValues` replace texts in `args` by the records and values that the handler gets.
-  const refusal = findRecords(method, sentArgs, args, caller);
-  if (refusal) return refusalToWire(refusal);
-  if (!readValues(method, args)) return invalid;
+  const texts = readArguments(served, sentArgs);
+  const records = findRecords(method, sentArgs, texts, caller);
+  if (isRefusal(records)) return refusalToWire(records);
+  const values = readValues(method, texts);
+  if (!values) return invalid;
+  const args = { ...texts, ...records, ...values };
   const toWire = (reply: unknown) => {
     const wire = replyToWire(method.reply, reply);
     // In replies with markup, `errorCode` is null when the call was not refused.
@@ -158,44 +162,50 @@ interface SharedByCalls {
   errors: RequestErrors;
   context: string;
   visitor: Visitor;
-  /** Returns the open account. It is looked up when the first call needs it. */
-  findCaller(): Caller | undefined;
+  /** Returns the account that is open. It is looked up when the first call needs it. */
+  findOpenAccount(): Caller | undefined;
   /** The account for which the page was opened, as the page's address says. */
   accountOfPage: number | undefined;
 }
-function callerFinder(page: string, session: Session | undefined, login: string | undefined) {
+function openAccountFinder(page: string, session: Session | undefined, login: string | undefined) {
   let isLookedUp = false;
-  let caller: Caller | undefined;
+  let openAccount: Caller | undefined;
   return () => {
-    if (isLookedUp) return caller;
+    if (isLookedUp) return openAccount;
     isLookedUp = true;
-    caller = callerOfCall(page, session, login);
+    openAccount = callerOfCall(page, session, login);
     // After an exam, a phone that was offline has some minutes for sending its answers, counted from its first call.
-    if (caller) noteCallFrom(caller.sessionHash);
-    return caller;
+    if (openAccount) noteCallFrom(openAccount.sessionHash);
+    return openAccount;
   };
+}
+/**
+ * Returns the account that makes a call, if there is one. A call is late when the person has opened another account
+ * since the page was opened. It is still made by the account of the page.
+ */
+function findCaller({ visitor: { session }, findOpenAccount, accountOfPage }: SharedByCalls) {
+  const openAccount = findOpenAccount();
+  const isLate = !!openAccount && !!accountOfPage && accountOfPage !== openAccount.account;
+  return { isLate, caller: isLate ? session && callerByAccount(session, accountOfPage) : openAccount };
 }
 /** Answers one call. `key` is the call's own key, if the request has one. */
 async function answer(call: WireCall, shared: SharedByCalls, key: string | undefined) {
-  const { context, visitor, findCaller, accountOfPage } = shared;
+  const { context, visitor } = shared;
   // A device asks for this id before its first call.
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
-  const openAccount = findCaller();
-  // A late call comes from a page of one account after the person has opened another account.
-  const isLate = !!openAccount && !!accountOfPage && accountOfPage !== openAccount.account;
-  const caller = isLate ? visitor.session && callerByAccount(visitor.session, accountOfPage) : openAccount;
+  const { caller, isLate } = findCaller(shared);
   // Without an open account the type of institute is unknown. Methods of both types are then found, so that the caller
   // gets the error `NotOpen` and not the one for an unknown method.
   const served = findMethod(call, context, caller ? [caller.type] : Object.values(orgTypes));
   const { right, late, effect, reply: fields } = served.method;
   if (right === 'public') {
-    // Public methods take only plain texts, so there are no records to find and no values to check.
+    // Public methods need no account. They take only plain texts, so there are no records to find or values to check.
     const args = readArguments(served, call.args);
     return replyToWire(fields, await served.run(visitor as never, args as never));
   }
   // Arguments can be large, so they are read only once it is clear that the caller may call the method.
-  if (!openAccount) throw new NotOpen('Please open your account again.');
-  if (!caller || (isLate && !late)) return { errorCode: lateCallCode };
+  if (isLate && !(late && caller)) return { errorCode: lateCallCode };
+  if (!caller) throw new NotOpen('Please open your account again.');
   if (!holds(caller, right)) return notAllowed;
   const run = () => handle(served, call.args, caller);
   if (effect === 'reads') return store.transaction(run);
@@ -238,7 +248,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
       errors,
       context,
       visitor: { session, asker, signIn },
-      findCaller: callerFinder(request.page, session, sender.login),
+      findOpenAccount: openAccountFinder(request.page, session, sender.login),
       accountOfPage: accountInAddress(request.page),
     };
     const lines: string[] = [];
