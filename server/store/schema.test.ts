@@ -36,6 +36,18 @@ interface WritingStatement {
   /** The whole file. */
   source: string;
 }
+/** The first group of each pattern is the name of the table, and the second one the text with the columns. */
+const writingPatterns = [
+  // store.add('notice', { branch, text })
+  /store\.(?:add|addWithoutId|addIfMissing)\('(\w+)', \{(.*?)\}\)/gs,
+  // store.change('notice', id, { text });
+  /store\.(?:change|upsert)\(\s*'(\w+)',(.*?)\);?\n/gs,
+  // insert into notice(branch, text) values (?, ?)
+  /insert into ([\w${}]+)\s*\(([^)]*)\)/g,
+  // update notice set text = ? where id = ?
+  // Without "where", the columns end with the statement.
+  /update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g,
+];
 /** Finds the writing statements in the server's source, without those of the demo and of tests. */
 function findWritingStatements(): WritingStatement[] {
   const server = new URL('..', import.meta.url);
@@ -44,13 +56,8 @@ function findWritingStatements(): WritingStatement[] {
   );
   return files.flatMap(name => {
     const source = readFileSync(new URL(name, server), 'utf8');
-    // In each pattern, the first group is the name of the table, and the second one the text with the columns.
-    const statements = [
-      ...source.matchAll(/store\.(?:add|addWithoutId|addIfMissing)\('(\w+)', \{(.*?)\}\)/gs),
-      ...source.matchAll(/store\.(?:change|upsert)\(\s*'(\w+)',(.*?)\);?\n/gs),
-      ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
-      ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),
-    ].map(([, table = '', columns = '']) => {
+    const matches = writingPatterns.flatMap(pattern => [...source.matchAll(pattern)]);
+    const statements = matches.map(([, table = '', columns = '']) => {
       // Columns that come from a variable or a function are named somewhere else in the same file.
       const areComputed = /\$|\w\(|\.{3}/.test(columns);
       return { table, textWithColumns: areComputed ? source : columns, source };
@@ -61,8 +68,9 @@ function findWritingStatements(): WritingStatement[] {
   });
 }
 function writesTo(statement: WritingStatement, table: string) {
-  // If a variable has the whole name, the statement writes to the tables that its file mentions.
+  // For "update ${table} set name = ?", these are all tables that the same file mentions, as 'section'.
   if (/^\$\{\w+\}$/.test(statement.table)) return statement.source.includes(`'${table}'`);
+  // For "insert into ${table}_like", these are `question_like` and the like.
   const pattern = statement.table.replace(/\$\{\w+\}/, '\\w+');
   return new RegExp(`^${pattern}$`).test(table);
 }
@@ -114,33 +122,51 @@ test('a branch that was added before anybody could open it gets administrators',
 
 test('attendance of a course goes to each batch of a student, or to the last one of a student who has left', () => {
   const database = databaseBefore('attendanceOfBatches');
-  // Student 1 is in two batches of Physics 11 and in one of Physics 12. Student 2 has left one of two batches, and
-  // student 3 both: "ended" is 1 then. The id of an enrolment begins with the student's. Physics 12 has no attendance.
+  // Physics 11 has a batch in the morning and one in the evening. Physics 12 has one at the weekend, and no attendance.
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
     insert into phone(number) values ('9000000001');
     insert into person(id, phone, first_name) values (7, '9000000001', 'Rita');
     insert into account(id, person, branch, role) values (1, 7, 1, 'S'), (2, 7, 1, 'S'), (3, 7, 1, 'S');
-    insert into class(id, branch, name) values (1, 1, 'Physics 11'), (2, 1, 'Physics 12');
+    insert into class(id, branch, name) values (11, 1, 'Physics 11'), (12, 1, 'Physics 12');
     insert into section(id, class, branch, name) values
-      (1, 1, 1, 'Morning'), (2, 1, 1, 'Evening'), (3, 2, 1, 'Morning');
-    insert into subject(id, branch, class, name) values (1, 1, 1, 'Physics');
-    insert into enrolment(id, account, class, section, since, ended) values
-      (11, 1, 1, 1, '2026-04-01', 0), (12, 1, 1, 2, '2026-05-01', 0), (13, 1, 2, 3, '2026-06-01', 0),
-      (21, 2, 1, 2, '2026-04-01', 0), (22, 2, 1, 1, '2026-05-01', 1),
-      (31, 3, 1, 1, '2026-05-01', 1), (32, 3, 1, 2, '2026-04-01', 1);
+      (1, 11, 1, 'Morning'), (2, 11, 1, 'Evening'), (3, 12, 1, 'Weekend');
+    insert into subject(id, branch, class, name) values (1, 1, 11, 'Physics');`);
+  /** Adds a student's enrolment in a batch. `ended` is 1 if the student has left it. */
+  const enrol = (account: number, section: number, since: string, ended = 0) =>
+    database.runSchemaStep(`
+      insert into enrolment(account, class, section, since, ended)
+        select ${account}, class, id, '${since}', ${ended} from section where id = ${section};`);
+  const [morning, evening, weekend] = [1, 2, 3] as const;
+  const [inAllBatches, leftMorning, leftBoth] = [1, 2, 3] as const;
+  enrol(inAllBatches, morning, '2026-04-01');
+  enrol(inAllBatches, evening, '2026-05-01');
+  enrol(inAllBatches, weekend, '2026-06-01');
+  enrol(leftMorning, evening, '2026-04-01');
+  enrol(leftMorning, morning, '2026-05-01', 1);
+  enrol(leftBoth, morning, '2026-05-01', 1);
+  enrol(leftBoth, evening, '2026-04-01', 1);
+  database.runSchemaStep(`
     insert into lesson_attendance(account, subject, year, days) values
-      (1, 1, 2025, 'XA'), (1, 1, 2026, 'XP'), (2, 1, 2026, 'AX'), (3, 1, 2026, 'LX');`);
+      (${inAllBatches}, 1, 2025, 'XA'), (${inAllBatches}, 1, 2026, 'XP'),
+      (${leftMorning}, 1, 2026, 'AX'), (${leftBoth}, 1, 2026, 'LX');`);
   database.runSchemaStep(steps.attendanceOfBatches!);
-  assert.deepEqual(readRows(database, 'select enrolment, year, days from batch_attendance order by enrolment, year'), [
-    '11 2025 XA',
-    '11 2026 XP',
-    '12 2025 XA',
-    '12 2026 XP',
-    '21 2026 AX',
-    '31 2026 LX',
+  const attendanceOf = (account: number) =>
+    readRows(
+      database,
+      `select s.name, b.year, b.days from batch_attendance b join enrolment e on e.id = b.enrolment
+         join section s on s.id = e.section where e.account = ${account} order by s.id, b.year`,
+    );
+  assert.deepEqual(attendanceOf(inAllBatches), [
+    'Morning 2025 XA',
+    'Morning 2026 XP',
+    'Evening 2025 XA',
+    'Evening 2026 XP',
   ]);
+  assert.deepEqual(attendanceOf(leftMorning), ['Evening 2026 AX']);
+  // This student came to the morning batch last.
+  assert.deepEqual(attendanceOf(leftBoth), ['Morning 2026 LX']);
   database.close();
 });
 
