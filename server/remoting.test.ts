@@ -14,7 +14,7 @@ import { longestReply } from './domain/budget.ts';
 import { answerRequest, type Sender, serve, servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import { actAs, demoPhones, openDemo, refused } from './testing.ts';
-import { tryMethod } from './trying.ts';
+import { tryMethod, typeWithMethod } from './trying.ts';
 
 before(openDemo);
 
@@ -112,11 +112,12 @@ test('the reply to a request with many calls stays within a limit, and other peo
 });
 
 test('no method gives the administrator of another institute a record of Greenfield School', async () => {
-  /** One of a school and one of a coaching institute, because each type has methods of its own. */
-  const otherAdministrators = { S: actAs(demoPhones.ella), C: actAs(demoPhones.omar) };
+  const ofOtherSchool = actAs(demoPhones.ella);
+  const ofCoachingInstitute = actAs(demoPhones.omar);
   for (const served of servedMethods()) {
+    const administrator = typeWithMethod(served) === orgTypes.school ? ofOtherSchool : ofCoachingInstitute;
     if (paramsOf(served.method.params).some(({ recordKind }) => recordKind))
-      await assert.rejects(tryMethod(served, otherAdministrators), { name: 'Refused' }, served.address);
+      await assert.rejects(tryMethod(served, administrator), { name: 'Refused' }, served.address);
   }
 });
 
@@ -147,9 +148,8 @@ test('no method gives a student a personal record of another student', async () 
   assert.ok(methodsOfStudents.length > personalKinds.length);
   for (const served of methodsOfStudents) {
     // The records belong to students of the school, so a student of the same school tries all methods that schools have.
-    // The addresses of methods that only coaching institutes have end in "C".
-    const student = served.address.endsWith(' C') ? coachingStudent : schoolStudent;
-    await assert.rejects(tryMethod(served, { S: student, C: student }), { name: 'Refused' }, served.address);
+    const student = typeWithMethod(served) === orgTypes.coaching ? coachingStudent : schoolStudent;
+    await assert.rejects(tryMethod(served, student), { name: 'Refused' }, served.address);
   }
 });
 
@@ -160,8 +160,9 @@ test('staff can’t call methods for which they have no right, nor name a branch
   const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
   const rightsOfIsha = ['public', 'anyone', 'staff', 'share', 'chat'];
   for (const served of servedMethods()) {
+    const colleague = typeWithMethod(served) === orgTypes.school ? isha : tess;
     if (![served.method.right].flat().some(right => rightsOfIsha.includes(right)))
-      await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(commonCodes.notAllowed), served.address);
+      await assert.rejects(tryMethod(served, colleague), refused(commonCodes.notAllowed), served.address);
   }
   // Pages send the id of their branch as "bid".
   const onPageOfOtherBranch = actAs(demoPhones.asha, undefined, { bid: String(lakeside) });

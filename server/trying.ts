@@ -4,6 +4,7 @@ import { type Context, paramsOf, service } from '../contract/service.ts';
 import { openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
 import { opaque } from './domain/secrets.ts';
+import { answersKey, type Sheet, sittingKey } from './domain/sittings.ts';
 import { addPart, keyOfPart, pictureKey } from './domain/website.ts';
 import type { servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
@@ -15,6 +16,7 @@ import type { ActingPerson } from './testing.ts';
  */
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 
+const anyExamSheet = () => store.one<Sheet>('select * from exam_sheet order by id limit 1')!;
 /** A picture in an album of the school's website. */
 const picture = { id: 'f1', name: 'a.jpg', size: 1, duration: '' };
 /** A test of the type "A", which is a quiz, in a learning subject of Greenfield School. */
@@ -75,9 +77,8 @@ const records: Record<keyof Kinds, () => string> = {
   exam: () => opaque('exam', 1),
   examDraft: () => opaque('exam', idOf("select id from exam where state = 'D'")),
   examQuestion: () => opaque('exam question', 1),
-  // A device's key for saving answers holds the sheet and the device's turn, as "5.1".
-  examAnswers: () => opaque('exam answers', idOf("select id || '.' || turn id from exam_sheet")),
-  examSheet: () => opaque('exam sheet', idOf("select exam || '.' || account id from exam_sheet")),
+  examAnswers: () => answersKey(anyExamSheet()),
+  examSheet: () => sittingKey({ id: anyExamSheet().exam }, anyExamSheet().account),
   examSection: () => opaque('exam section', 1),
   group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
   mark: () =>
@@ -158,13 +159,12 @@ const records: Record<keyof Kinds, () => string> = {
 };
 
 type ServedMethod = ReturnType<typeof servedMethods>[number];
-/**
- * Calls a method with records of Greenfield School. All other arguments get their value in `values`, or 1. `people` has
- * the callers: "S" calls the methods that only schools have, "C" all others.
- */
+/** Returns "S" for a method that only schools have, and "C" for one that only coaching institutes have. */
+export const typeWithMethod = ({ address }: Pick<ServedMethod, 'address'>) => address.split(' ')[2];
+/** Calls a method with records of Greenfield School. All other arguments get their value in `values`, or 1. */
 export async function tryMethod(
   { address, method }: ServedMethod,
-  people: Record<'S' | 'C', ActingPerson>,
+  caller: ActingPerson,
   values: Partial<Record<string, string>> = {},
 ) {
   const args = Object.fromEntries(
@@ -174,10 +174,9 @@ export async function tryMethod(
       return [name, isList ? [value] : value];
     }),
   );
-  // An address is such as "Orvell noticeService.addNotice". If only schools or only coaching institutes have the
-  // method, "S" or "C" follows.
-  const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
+  // An address is such as "Orvell noticeService.addNotice".
+  const [context, path] = address.split(' ') as [Context, string];
   const [serviceName, methodName] = path.split('.') as [string, string];
-  const client = people[only].service(service(serviceName, { [methodName]: method }, { context }));
+  const client = caller.service(service(serviceName, { [methodName]: method }, { context }));
   return (client as unknown as Record<string, (args: object) => Promise<object>>)[methodName]!(args);
 }

@@ -109,9 +109,7 @@ async function timeOf(served: Served, person: ActingPerson, values: Record<strin
   for (let run = 0; run < 4; run++) {
     store.run('begin');
     const start = processorTime();
-    // `tryMethod` chooses the caller by the type of institute that has the method. Here it is always the same person.
-    const callers = { [orgTypes.school]: person, [orgTypes.coaching]: person };
-    const isAnswered = await tryMethod(served, callers, values).then(
+    const isAnswered = await tryMethod(served, person, values).then(
       () => true,
       () => false,
     );
