@@ -1,5 +1,5 @@
 /** An institute's library of videos, and who sees which of them. */
-import { letterOf } from '../../contract/kinds.ts';
+import { letterOf, wordOf } from '../../contract/kinds.ts';
 import { type VideoAudience, videoAudience } from '../../contract/services/videos.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -12,8 +12,7 @@ export interface Category {
   branch: number | null;
   name: string;
   language: string;
-  /** The letter of a `VideoAudience`. */
-  audience: string;
+  audience: VideoAudience;
 }
 interface Video {
   id: number;
@@ -29,7 +28,15 @@ interface Video {
   time: number;
 }
 
+/** A category as the database has it: with the letter of its audience. */
+interface CategoryRow extends Omit<Category, 'audience'> {
+  audience: string;
+}
 const audienceLetter = (audience: VideoAudience) => letterOf(videoAudience, audience);
+const withAudience = <Row extends CategoryRow>(row: Row) => ({
+  ...row,
+  audience: wordOf(videoAudience, row.audience),
+});
 /** The caller's values for the queries below. */
 const sqlValues = (caller: Caller) => ({
   organisation: caller.organisation,
@@ -50,19 +57,23 @@ const isVideoSeenSql = `(v.published = 1 or :manager = 1
  * The categories that the caller sees, each with the number of its videos. `lastWatched` is the id of the video that
  * the caller watched last in it: the id in this library, not at the video site.
  */
-export const categoriesOf = (caller: Caller) =>
-  store.all<Category & { videos: number; lastWatched: number | null }>(
+export function categoriesOf(caller: Caller) {
+  const rows = store.all<CategoryRow & { videos: number; lastWatched: number | null }>(
     `select c.*, w.video lastWatched,
        (select count(*) from library_video v where v.category = c.id and ${isVideoSeenSql}) videos
      from video_category c left join watched_video w on w.category = c.id and w.account = :account
      where ${isCategorySeenSql} order by c.id`,
     sqlValues(caller),
   );
-export const categoryOf = (caller: Caller, id: string) =>
-  store.one<Category>(`select c.* from video_category c where ${isCategorySeenSql} and c.id = :id`, {
+  return rows.map(withAudience);
+}
+export function categoryOf(caller: Caller, id: string): Category | undefined {
+  const row = store.one<CategoryRow>(`select c.* from video_category c where ${isCategorySeenSql} and c.id = :id`, {
     ...sqlValues(caller),
     id,
   });
+  return row && withAudience(row);
+}
 
 const videosSql = `select v.*, s.picture from library_video v join video_category c on c.id = v.category
   left join site_video s on s.id = v.video where ${isCategorySeenSql} and ${isVideoSeenSql}`;

@@ -81,20 +81,6 @@ test('videos reach those whom their category is for, once they are published', a
   await ashasVideos.changeCategory({ ...details, audience: 'staff', category: id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(onWebsiteOf), [['Rain'], []]);
 
-  // The category is for staff of the branch. Pages of the previous version send this as "E" and "B".
-  const changeWhenSeen = (seen: string[]) =>
-    ashasVideos.changeCategory({
-      ...details,
-      audience: 'students',
-      category: id,
-      changed: 'audience,reach',
-      seen,
-    });
-  await assert.rejects(changeWhenSeen(['A', 'B']), refused(commonCodes.changedMeanwhile), '"A" is everybody');
-  await changeWhenSeen(['E', 'B']);
-  // Now the category is for students. Pages of this version send words.
-  await changeWhenSeen(['students', 'branch']);
-
   const refusedIds = { 'a link': 'https://youtu.be/open_______', 'too short': 'open', empty: '' };
   for (const [mistake, wrongId] of Object.entries(refusedIds))
     await assert.rejects(
@@ -103,6 +89,21 @@ test('videos reach those whom their category is for, once they are published', a
       mistake,
     );
   await assert.rejects(ravi.service(videoService).deleteCategory({ category: id }), refused(commonCodes.notAllowed));
+});
+
+test('a category can also be changed on pages of the previous version, which send the old choices as letters', async () => {
+  const videos = actAs(demoPhones.asha).service(videoService);
+  const details = { name: 'Songs', language: '', reach: 'branch' };
+  const { id } = await videos.addCategory({ ...details, audience: 'staff' });
+  /** Changes the audience on a page that shows the category as `seen`. */
+  const changeToStudents = (seen: string[]) =>
+    videos.changeCategory({ ...details, audience: 'students', category: id, changed: 'audience,reach', seen });
+  const forEverybody = ['A', 'B'];
+  const forStaff = ['E', 'B'];
+  await assert.rejects(changeToStudents(forEverybody), refused(commonCodes.changedMeanwhile));
+  await changeToStudents(forStaff);
+  // Pages of this version send words.
+  await changeToStudents(['students', 'branch']);
 });
 
 test('the video site is asked once a day about a video', async () => {

@@ -1,5 +1,5 @@
 /** The library of videos, and what the public video site says about a video. */
-import { conversionOf, wordOf } from '../../contract/kinds.ts';
+import { wordOf } from '../../contract/kinds.ts';
 import { videoAudience, videoReach, videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -37,10 +37,9 @@ interface Entered extends Omit<CategoryDetails, 'branch'> {
 const toEntered = ({ name, language, audience, branch }: Category): Entered => ({
   name,
   language,
-  audience: wordOf(videoAudience, audience),
+  audience,
   reach: branch === null ? 'institute' : 'branch',
 });
-/** The audience stays a word here: `domain/videos.ts` stores its letter. */
 const fromEntered = ({ branch }: Caller, { reach, ...details }: Entered): CategoryDetails => ({
   ...details,
   branch: reach === 'institute' ? null : branch,
@@ -50,12 +49,12 @@ const choices = new Map<string, string>([
   ['audience', videoAudience],
   ['reach', videoReach],
 ]);
-/** Turns the letters of choices into words: pages of the previous version send letters in `seen`. */
+/** Pages of the previous version send letters for choices in `seen`. These become words, and words stay as they are. */
 function seenInWords(changed: string, seen: readonly string[]) {
   const names = changed.split(',');
   return seen.map((text, index) => {
     const choice = choices.get(names[index] ?? '');
-    return choice ? String(conversionOf(choice).fromWire(text)) : text;
+    return choice ? wordOf(choice, text) : text;
   });
 }
 

@@ -11,7 +11,7 @@ import { today } from '../../server/domain/clock.ts';
 import { servedMethods } from '../../server/remoting.ts';
 import { store } from '../../server/store/store.ts';
 import { type ActingPerson, actAs, demoPhones } from '../../server/testing.ts';
-import { tryMethod } from '../../server/trying.ts';
+import { tryMethod, typeWithMethod } from '../../server/trying.ts';
 import { openInstitutes } from '../institutes.ts';
 
 type Served = ReturnType<typeof servedMethods>[number];
@@ -149,15 +149,12 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   let answeredMethods = 0;
   for (const served of servedMethods()) {
     if (served.method.right === 'public') continue;
-    // The address of a method looks like "Orvell noticeService.addNotice". If only schools or only coaching institutes
-    // have the method, "S" or "C" follows.
-    const [, path = '', instituteType] = served.address.split(' ');
-    const people = instituteType === orgTypes.coaching ? peopleOfCoaching : peopleOfSchool;
+    const people = typeWithMethod(served) === orgTypes.coaching ? peopleOfCoaching : peopleOfSchool;
     const time = await longestTimeOf(served, people);
     if (time === undefined) continue;
     answeredMethods++;
     const kind = served.method.effect === 'reads' ? 'read' : 'write';
-    if (time > slowest[kind].time) slowest[kind] = { name: path.split('.')[1]!, time };
+    if (time > slowest[kind].time) slowest[kind] = { name: served.method.wire, time };
   }
   console.log = print;
   const todayTime = timeOfToday(100_000);
