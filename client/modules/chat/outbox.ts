@@ -44,22 +44,21 @@ function writeJournal(entries: readonly OutgoingMessage[], owner = account.id) {
 }
 /** The values of the column `state`. */
 const states = { waiting: 'P', refused: 'R' };
+type Row = Omit<OutgoingMessage, 'refused'> & { account: string; state: string };
+const toRow = ({ refused, ...entry }: OutgoingMessage, owner: string): Row => ({
+  ...entry,
+  account: owner,
+  state: refused ? states.refused : states.waiting,
+});
 async function storeEntries(entries: readonly OutgoingMessage[], owner = account.id) {
+  const fields = Object.keys(columns) as (keyof typeof columns)[];
   const { unstored } = await sql([
     {
-      sql: `INSERT OR REPLACE INTO ${outgoingMessages.name}(${Object.values(columns)}) VALUES(?,?,?,?,?,?,?,?,?,?)`,
-      each: entries.map(entry => [
-        entry.localId,
-        owner,
-        entry.group,
-        entry.groupName,
-        entry.text,
-        entry.files,
-        entry.toId,
-        entry.toName,
-        entry.time,
-        entry.refused ? states.refused : states.waiting,
-      ]),
+      sql: `INSERT OR REPLACE INTO ${outgoingMessages.name}(${fields.map(field => columns[field])}) VALUES(${fields.map(() => '?')})`,
+      each: entries.map(entry => {
+        const row = toRow(entry, owner);
+        return fields.map(field => row[field]);
+      }),
     },
   ]);
   if (!unstored) return removeFromJournal(entries, owner);
@@ -75,7 +74,6 @@ function removeFromJournal(entries: readonly Pick<OutgoingMessage, 'localId'>[],
   if (remaining.length < before.length) writeJournal(remaining, owner);
 }
 
-type Row = Omit<OutgoingMessage, 'refused'> & { account: string; state: string };
 /** Reads the unsent messages that earlier runs of the page have left for an account. */
 async function readOutbox(owner = account.id) {
   const journal = readJournal(owner);
@@ -105,15 +103,18 @@ async function sendForOtherAccounts() {
     }
   }
 }
-/** Sends a message as often as it takes. Returns false when the server can't take it. */
+/**
+ * Sends a message, and tries again as long as only the connection is bad. Returns false after any other error, such as
+ * one of the server: the message then waits until its account is opened, and `sendBatch` sends it.
+ */
 async function sendForAccount(owner: string, entry: OutgoingMessage) {
   let unreadableReplies = 0;
   for (let failures = 0; ; failures++) {
     const outcome = await tryForAccount(owner, entry);
     if (outcome === 'done') return true;
     if (outcome === 'broken') unreadableReplies++;
-    const mayTryAgain = ['offline', 'timeout', 'broken'].includes(outcome) && unreadableReplies < mostServerFailures;
-    if (!mayTryAgain) return false;
+    const isConnectionBad = ['offline', 'timeout', 'broken'].includes(outcome);
+    if (!isConnectionBad || unreadableReplies === mostServerFailures) return false;
     await pause(failures);
   }
 }
@@ -211,29 +212,32 @@ function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
     { ...unwritten, ...options },
   );
 }
+/**
+ * Says in words why the messages of a failed call count as refused. Returns undefined if they have to be sent again, as
+ * after a lost connection.
+ */
+function whyRefused(error: unknown) {
+  const isServerFailure = error instanceof CallError && (error.reason === 'server' || error.reason === 'broken');
+  serverFailuresInRow = isServerFailure ? serverFailuresInRow + 1 : 0;
+  if (error instanceof Refused) return refusalInWords(error);
+  if (!isServerFailure || serverFailuresInRow < mostServerFailures) return undefined;
+  serverFailuresInRow = 0;
+  return inWords(error);
+}
 /** Returns false when the next call has to wait, as after a lost connection. */
 async function sendBatch(batch: readonly OutgoingMessage[]) {
   try {
     const { ids } = await deliver(batch, { silent: true, keepalive: true });
     serverFailuresInRow = 0;
     await showSent(batch, ids);
-    return true;
   } catch (error) {
-    const reason = error instanceof CallError ? error.reason : undefined;
-    // Only failures of the server are counted. A lost connection sets the count back to 0.
-    serverFailuresInRow = reason === 'server' || reason === 'broken' ? serverFailuresInRow + 1 : 0;
-    if (!(error instanceof Refused) && serverFailuresInRow < mostServerFailures) return false;
-    serverFailuresInRow = 0;
-    // The next calls show which message of the batch is refused.
-    if (batch.length > 1) {
-      sendsOneByOne = true;
-      return true;
-    }
-    // An error that is not a refusal was counted above, so it is a `CallError`.
-    const why = error instanceof Refused ? refusalInWords(error) : inWords(error as CallError);
-    await showRefused(batch[0]!, why);
-    return true;
+    const reason = whyRefused(error);
+    if (reason === undefined) return false;
+    // After a refused batch, the next calls show which of its messages is refused.
+    if (batch.length > 1) sendsOneByOne = true;
+    else await showRefused(batch[0]!, reason);
   }
+  return true;
 }
 
 async function showSent(batch: readonly OutgoingMessage[], ids: readonly number[]) {
