@@ -120,7 +120,7 @@ async function readRest(request: IncomingMessage) {
   await finished(request, { signal: AbortSignal.timeout(20_000) }).catch(() => {});
 }
 
-/** The requests of uploads that are arriving, by the name that the device gave to this try. */
+/** The requests of uploads that are arriving, by the id that the device gave to this try. */
 const uploadsUnderWay = new Map<string, IncomingMessage>();
 
 /** What is known of an upload while it arrives. */
@@ -131,15 +131,15 @@ interface Upload {
    * when the sender has no account open.
    */
   caller: Caller | undefined;
-  /** The device's name for this try. Each try of the same upload has another one. */
-  tryName: string;
+  /** The device's id for this try. Each try of the same upload has another one. */
+  tryId: string;
   about: {
     name: string;
     type: string;
     /** The part of the app in which the file was attached, such as "CHAT". */
     module: string;
-    /** The device's name for the upload, which stays the same when the device tries again. */
-    uploadName: string;
+    /** The device's id for the upload, which stays the same when the device tries again. */
+    uploadId: string;
     preview?: Buffer;
   };
   file: ArrivedFile | undefined;
@@ -152,13 +152,13 @@ interface Upload {
 type CallerOfPage = (page: string) => Caller | undefined;
 
 function readField(upload: Upload, field: string, value: string, callerOf: CallerOfPage) {
-  // The field "try" has the device's name for this try. A name that another arriving upload has already stays with it.
-  if (field === 'try' && !upload.tryName && !uploadsUnderWay.has(value)) {
-    upload.tryName = value;
+  // The field "try" has the device's id for this try. An id that another arriving upload has already stays with it.
+  if (field === 'try' && !upload.tryId && !uploadsUnderWay.has(value)) {
+    upload.tryId = value;
     uploadsUnderWay.set(value, upload.request);
   }
   if (field === 'module') upload.about.module = value.slice(0, 20);
-  if (field === 'sent') upload.about.uploadName = value.slice(0, 100);
+  if (field === 'sent') upload.about.uploadId = value.slice(0, 100);
   // Browsers may shorten the address in the header `referer`, and leave out the account. So the page also sends it.
   if (field === 'page') upload.caller = callerOf(value);
 }
@@ -179,7 +179,7 @@ async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
 }
 /** The id of the file if an earlier try of this upload has arrived, and only its reply was lost. */
 const idOfEarlierTry = ({ caller, about }: Upload) =>
-  caller && about.uploadName ? findArrivedUpload(caller, about.uploadName) : undefined;
+  caller && about.uploadId ? findArrivedUpload(caller, about.uploadId) : undefined;
 
 /** The bytes of a preview. Undefined when there are none or too many. */
 async function readPreview(data: AsyncIterable<Buffer>) {
@@ -228,8 +228,8 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
   const upload: Upload = {
     request: request.raw,
     caller: callerOf(request.headers.referer ?? ''),
-    tryName: '',
-    about: { name: '', type: '', module: '', uploadName: '' },
+    tryId: '',
+    about: { name: '', type: '', module: '', uploadId: '' },
     file: undefined,
     isKept: false,
     release() {},
@@ -239,7 +239,7 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
     return await storeFile(upload);
   } finally {
     upload.release();
-    uploadsUnderWay.delete(upload.tryName);
+    uploadsUnderWay.delete(upload.tryId);
     if (!upload.isKept) await upload.file?.discard();
   }
 }

@@ -1,6 +1,7 @@
 /**
  * Stories of the page around the modules: accounts, the back key, Log Out, the phone's database, taps and slow saves.
  */
+import type { Frame, Page } from '@playwright/test';
 import { noAnchor } from '../contract/pages.ts';
 import type { Account } from '../contract/records.ts';
 import { accessText, tokenOf } from '../contract/rights.ts';
@@ -25,6 +26,30 @@ interface ShellWindow {
   /** The queue to which separately installed pages add their SQL. */
   sqlQueue: object[];
 }
+
+/** Creates an empty file in the phone's storage, at a path such as "media/new.jpg". */
+const createFile = (page: Page, path: string) =>
+  page.evaluate(async names => {
+    let folder = await navigator.storage.getDirectory();
+    for (const name of names.slice(0, -1)) folder = await folder.getDirectoryHandle(name, { create: true });
+    await folder.getFileHandle(names.at(-1)!, { create: true });
+  }, path.split('/'));
+
+/**
+ * Runs SQL as separately installed pages do: they add jobs to the shell's queue. For a "select", the shell adds an answer
+ * to the page's own queue. It asks the page to call the function `success` with the arguments in `param` and the rows.
+ */
+const runJobs = (frame: Frame, jobs: { code: string; query: string; [field: string]: unknown }[]) =>
+  frame.evaluate(async jobs => {
+    const answer = new Promise<{ success: string; param: [string, { length: number; item(index: number): object }] }>(
+      done => Object.assign(window, { callQueue: { push: done } }),
+    );
+    const { sqlQueue } = parent as unknown as ShellWindow;
+    sqlQueue.push(...jobs.map(job => ({ module: 'elearn', obj: [], param: [], ...job })));
+    const { success, param } = await answer;
+    const [argument, rows] = param;
+    return { success, argument, rows: Array.from({ length: rows.length }, (_, index) => rows.item(index)) };
+  }, jobs);
 
 test('a person switches between accounts, and finds each as it was left', async ({ person }) => {
   const ravi = await person();
@@ -219,38 +244,26 @@ test('separately installed pages use the same database, and a failed write is un
 }) => {
   const nina = await person();
   const { page } = nina;
-  // The window was once closed while it created the database, whose folder now has only some of its files.
   // At the address of an icon, the test can write into the app's storage before the app starts.
   await page.goto(`${server.url}/icon.svg`);
-  await page.evaluate(async () => {
-    let folder = await navigator.storage.getDirectory();
-    for (const name of ['.orvellium', '.opaque']) folder = await folder.getDirectoryHandle(name, { create: true });
-    await folder.getFileHandle('first', { create: true });
-  });
+  // The database keeps several files in this folder. The window was once closed when it had created only the first.
+  await createFile(page, '.orvellium/.opaque/first');
   await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
-  const frame = nina.frame('/lms/');
-  const answers = await frame.evaluate(async () => {
-    const shell = parent as unknown as ShellWindow;
-    // A separately installed page adds jobs to the shell's queue. The shell adds the answer to the page's own queue.
-    const answer = new Promise<{ success: string; param: unknown[] }>(done => {
-      Object.assign(window, { callQueue: { push: done } });
+  const answer = await runJobs(nina.frame('/lms/'), [
+    { code: 'update', query: 'CREATE TABLE t(a unique)' },
+    // A missing row ends a batch, so only "1" and "2" are inserted.
+    { code: 'batch', query: 'INSERT INTO t VALUES(?)', obj: [['1'], ['2'], null, ['3']] },
+    { code: 'select', query: 'SELECT a FROM t ORDER BY a', success: 'showRows', param: ['Numbers'] },
+  ]);
+  expect(answer).toEqual({ success: 'showRows', argument: 'Numbers', rows: [{ a: '1' }, { a: '2' }] });
+  /** Counts the rows as the app's own pages do, which call `runSql`. */
+  const countRows = () =>
+    nina.frame('/lms/').evaluate(async () => {
+      const [counted] = await (parent as unknown as ShellWindow).runSql([{ sql: 'SELECT count(*) n FROM t' }]);
+      return counted!.rows[0]!.n;
     });
-    const job = { module: 'elearn', code: 'update', obj: [], param: [] };
-    // A missing row ends a batch, so only "1" and "2" are inserted. The answer asks the page to call its function
-    // `showRows` with the arguments in `param` and the rows.
-    shell.sqlQueue.push(
-      { ...job, query: 'CREATE TABLE t(a unique)' },
-      { ...job, code: 'batch', query: 'INSERT INTO t VALUES(?)', obj: [['1'], ['2'], null, ['3']] },
-      { ...job, code: 'select', query: 'SELECT a FROM t ORDER BY a', success: 'showRows', param: ['Numbers'] },
-    );
-    const { success, param } = await answer;
-    const rows = param[1] as { length: number; item(index: number): object };
-    // The app's own pages call `runSql` instead.
-    const [counted] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
-    return [success, param[0], rows.length, rows.item(1), counted!.rows];
-  });
-  expect(answers).toEqual(['showRows', 'Numbers', 2, { a: '2' }, [{ n: 2 }]]);
+  expect(await countRows()).toBe(2);
 
   // The value 1 is in the table already, so neither row is inserted. The person gets a page with ways to go on.
   const insertDuplicate = () =>
@@ -272,13 +285,9 @@ test('separately installed pages use the same database, and a failed write is un
     await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
     await nina.open('Nina Paul');
   }
-  // The table still has its first two rows, and the Clean Up has set the number of today's failures to 0.
-  const [rowCount, failureCount] = await nina.frame('/lms/').evaluate(async () => {
-    const shell = parent as unknown as ShellWindow;
-    const [counted] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
-    return [counted!.rows[0]!.n, JSON.parse(localStorage.getItem('errcnt')!).cnt];
-  });
-  expect([rowCount, failureCount]).toEqual([2, 0]);
+  expect(await countRows()).toBe(2);
+  // The Clean Up has set the number of today's failures to 0.
+  expect(await page.evaluate(() => JSON.parse(localStorage.getItem('errcnt')!).cnt)).toBe(0);
 });
 
 test('the first start deletes the files of an earlier installation, and no other start deletes any', async ({
@@ -286,16 +295,7 @@ test('the first start deletes the files of an earlier installation, and no other
   server,
 }) => {
   const { page } = await person();
-  /** Creates a file in the media folder. */
-  const addFile = (folder: string, name: string) =>
-    page.evaluate(
-      async path => {
-        let folder = await navigator.storage.getDirectory();
-        for (const name of path.slice(0, -1)) folder = await folder.getDirectoryHandle(name, { create: true });
-        await folder.getFileHandle(path.at(-1)!, { create: true });
-      },
-      ['media', 'Orvellium', folder, name],
-    );
+  const addFile = (folder: string, name: string) => createFile(page, `media/Orvellium/${folder}/${name}`);
   const filesIn = (folder: string) =>
     page.evaluate(async folder => {
       const names: string[] = [];
@@ -451,8 +451,9 @@ test('a person can leave a screen during a slow save, and is told when it has en
   // Once an entry is saved, the person can go back without a question, even if the list is still loading.
   await beginEntry('Sea Day');
   for (const label of ['Start Date', 'End Date']) await home.getByLabel(label).fill(dayFrom());
-  // Only "addHol", the call that saves the entry, gets a reply.
-  await page.route(/\/(?!.*addHol)[^/]+\.dwr/, () => {});
+  // Only the call that saves the entry gets a reply.
+  await page.route('**/*.dwr', () => {});
+  await page.route(callsOf(calendarService, 'addEntry'), route => route.continue());
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('Added Successfully')).toBeVisible();
   await tapBackButton();

@@ -9,10 +9,11 @@ export const readDeployment = () => storage.read<Deployment>(keys.deployment);
 export async function fetchDeployment(server: string) {
   const answer = await fetch(`${server}/deployment.json`).catch(() => undefined);
   if (!answer?.ok) return undefined;
-  const editionBefore = readDeployment()?.edition ?? '';
+  const serversEditionBefore = readDeployment()?.edition ?? '';
   const deployment = (await answer.json()) as Deployment;
   storage.write(keys.deployment, deployment);
-  // An app that was built for one institute stores its edition itself, and keeps it until the server's setting changes.
-  if (deployment.edition !== editionBefore) storage.writeText(keys.edition, deployment.edition);
+  // The app shows the edition under `keys.edition`. An app that was built for one institute stores its own there, and
+  // keeps it until the server's setting changes.
+  if (deployment.edition !== serversEditionBefore) storage.writeText(keys.edition, deployment.edition);
   return deployment;
 }

@@ -20,8 +20,10 @@ export const isConnectionLost = (error: unknown) => error instanceof ConnectionL
 export interface Attempt {
   /** Aborted when nothing moves any more, or when the caller has given up. */
   signal: AbortSignal;
-  /** Has to be called whenever data has moved. More data then has to move within `longestPauseMs`. */
-  moved(longestPauseMs?: number): void;
+  /** Has to be called whenever data has moved. More data then has to move within `standstillMs`. */
+  moved(): void;
+  /** Gives the attempt this much time, even if nothing moves. */
+  allow(ms: number): void;
   /** Has to be called when a part is stored. The next interruption then counts as the first one. */
   partStored(): void;
 }
@@ -34,10 +36,11 @@ export async function keepTrying<T>(
   for (let interruptions = 0; ; ) {
     const attemptControl = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const moved = (longestPauseMs = standstillMs) => {
+    const allow = (ms: number) => {
       clearTimeout(timer);
-      timer = setTimeout(() => attemptControl.abort(new ConnectionLost('The line stands still')), longestPauseMs);
+      timer = setTimeout(() => attemptControl.abort(new ConnectionLost('The line stands still')), ms);
     };
+    const moved = () => allow(standstillMs);
     const stop = () => attemptControl.abort(signal.reason);
     signal.addEventListener('abort', stop);
     moved();
@@ -46,7 +49,7 @@ export async function keepTrying<T>(
       const partStored = () => {
         interruptions = 0;
       };
-      return await work({ signal: attemptControl.signal, moved, partStored });
+      return await work({ signal: attemptControl.signal, moved, allow, partStored });
     } catch (error) {
       const wasInterrupted = isConnectionLost(error) || attemptControl.signal.aborted;
       if (signal.aborted || !wasInterrupted || interruptions === pausesMs.length) throw error;

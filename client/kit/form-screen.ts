@@ -8,7 +8,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { closeScreen, isLeavingDuringSave, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
-import { abandonedSavesSucceeded, lastSaveHadNoReply, personLeft, trackSave } from './waiting.ts';
+import { lastSaveHadNoReply, personLeft, trackSave, waitForAbandonedSaves } from './waiting.ts';
 
 /** What the screen needs of a form that `createForm` has made. */
 interface Form<Values> {
@@ -85,7 +85,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
       // The values stay in the form.
       if (lastSaveHadNoReply()) form.markUnconfirmed();
       // If the save ends well although the person has left, the draft is not needed any more.
-      if (hasLeft && editsRecord && (await abandonedSavesSucceeded())) form.markSaved(typed);
+      if (hasLeft && editsRecord && (await waitForAbandonedSaves())) form.markSaved(typed);
       return;
     }
     if (editsRecord) form.markSaved(typed);

@@ -7,16 +7,16 @@ import { tell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
 /**
- * `codes` has the server's number for each name. Returns the `texts` by their names, and `byCode` by these numbers. The
- * type refuses a text whose name has no number.
+ * `codes` has the server's number for each name. Returns the `texts` by their names, and `byCode` by these numbers. Each
+ * text needs a name that has a number.
  */
-export function textTable<const Codes extends Record<string, number>, const Texts extends Record<string, string>>(
-  codes: Codes,
-  texts: Texts & Record<Exclude<keyof Texts, keyof Codes>, never>,
+export function textTable<Code extends string, Name extends Code>(
+  codes: Record<Code, number>,
+  texts: Record<Name, string>,
 ) {
   const byCode: Record<number, string> = {};
-  for (const [name, text] of Object.entries<string>(texts)) byCode[codes[name]!] = text;
-  return { texts: texts as Texts, byCode };
+  for (const name of Object.keys(texts) as Name[]) byCode[codes[name]] = texts[name];
+  return { texts, byCode };
 }
 
 // The texts stay as people know them, even where a word is misspelt.

@@ -37,15 +37,16 @@ export function createReading<Value>() {
     state.failed = false;
     const value = await newSource?.();
     if (thisReading !== newestReading) return false;
-    // The page may already show a save that ended during this reading. The value that was read can be older than the
-    // save, so it isn't shown, and the next drawing reads again.
-    if (value !== undefined && state.value !== undefined && isOld()) {
-      redraw();
-      return true;
+    if (value === undefined) {
+      state.failed = true;
+      return false;
     }
-    if (value === undefined) state.failed = true;
+    // A save has ended during this reading, and the page may already show it. The value that was read can be older than
+    // the save, so it isn't shown, and the next drawing reads again. Without a value on view, an old one is shown first.
+    const mayUndoSave = isOld() && state.value !== undefined;
+    if (mayUndoSave) redraw();
     else state.value = value;
-    return value !== undefined;
+    return true;
   }
   const refresh = () => read();
   function refreshIfOld() {

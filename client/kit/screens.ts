@@ -28,7 +28,7 @@ import {
   top,
 } from './stack.ts';
 import { guardTaps, isRepeatedTap } from './taps.ts';
-import { abandonedSavesSucceeded, cancelOpening, isBusy, isSaving, waitForSaves } from './waiting.ts';
+import { cancelOpening, isBusy, isSaving, waitForAbandonedSaves, waitForSaves } from './waiting.ts';
 
 export { askSure, type MenuItem, optionsButton, showConfirm, showMenu, showOverlay } from './layers.ts';
 export { afterViewChange, focusHeading } from './on-view.ts';
@@ -59,17 +59,13 @@ export function goHome() {
   afterViewChange();
 }
 
+/** The screen that `goBack` is just closing, by its key. */
+let leaving: { key: number; isDuringSave: boolean } | undefined;
 /**
- * The key of the screen that the person is leaving, or 0. That screen may be asking whether to leave, and must not ask
- * twice.
+ * For `mayLeave` and `afterLeaving` of a screen: whether the person leaves it before a save was answered. The screen's
+ * draft then has to stay, because the save may fail.
  */
-let keyBeingLeft = 0;
-let leavesDuringSave = false;
-/**
- * Whether the person is leaving the screen before a save was answered. The screen's draft then has to stay, because the
- * save may fail.
- */
-export const isLeavingDuringSave = () => leavesDuringSave;
+export const isLeavingDuringSave = () => !!leaving?.isDuringSave;
 /** A screen with a save that was not answered yet. */
 interface SavingScreen {
   title: string;
@@ -82,11 +78,11 @@ const describeSave = (screen: Screen): SavingScreen => ({
 });
 /** Screens that the person has left before a save was answered. */
 const screensWithoutAnswer = new Set<SavingScreen>();
-/** Keeps a screen among `screensWithoutAnswer` until its saves have ended, whether they succeed or fail. */
+/** Keeps a screen among `screensWithoutAnswer` until its saves have ended. */
 async function waitForAnswer(screen: Screen) {
   const saving = describeSave(screen);
   screensWithoutAnswer.add(saving);
-  await abandonedSavesSucceeded();
+  await waitForAbandonedSaves();
   screensWithoutAnswer.delete(saving);
 }
 /** All screens with a save that was not answered yet. */
@@ -112,20 +108,22 @@ if (WEB) {
 export async function goBack(): Promise<boolean> {
   const { key, screen } = top();
   if (stack.length < 2 || screen.hasNoWayBack) return false;
-  if (keyBeingLeft === key) return true;
-  keyBeingLeft = key;
+  // The screen may still be asking whether to leave, and must not ask twice.
+  if (leaving?.key === key) return true;
+  leaving = { key, isDuringSave: false };
   // Many screens close themselves after a save. Then there is nothing left to close here.
   const isStillOnTop = () => key === top().key;
   try {
     const outcome = await waitForSaves(askWhileSaving);
     if (outcome === 'stays' || !isStillOnTop()) return true;
-    leavesDuringSave = outcome === 'left';
-    if (leavesDuringSave) void waitForAnswer(screen);
+    if (outcome === 'left') {
+      leaving = { key, isDuringSave: true };
+      void waitForAnswer(screen);
+    }
     const mayLeave = await (screen.mayLeave?.() ?? leaveUnsaved(() => !!screen.hasUnsaved?.()));
     if (mayLeave && isStillOnTop()) await closeScreen(screen);
   } finally {
-    keyBeingLeft = 0;
-    leavesDuringSave = false;
+    leaving = undefined;
   }
   return true;
 }

@@ -30,6 +30,8 @@ export function createServerClock(steady = () => performance.now(), device = () 
       const earliest = serverTime(text).getTime();
       // The server leaves out the milliseconds, and the reply was on its way for a part of the call.
       const latest = earliest + 999 + callMs;
+      // Each reply says between which two times the server's time lies. This clock moves only if it is outside of them,
+      // and then no further than to the nearer one. So it keeps what earlier replies have told more precisely.
       const nearestPossible = Math.min(Math.max(now(), earliest), latest);
       // Until the first reply, `now()` is only the phone's own time, which may be wrong and so isn't considered.
       set(isSynced ? nearestPossible : earliest);

@@ -154,7 +154,7 @@ export async function waitForSaves(
 /** Running calls whose screen the person has left. `waitForReply` adds them a moment after `stopAll`. */
 const abandonedSaves = new Set<Promise<unknown>>();
 /** Waits for the saves whose screens the person has left. Returns whether there were any, and all went well. */
-export async function abandonedSavesSucceeded() {
+export async function waitForAbandonedSaves() {
   // By then the calls of a screen that was left just now are among them.
   await drawn();
   const outcomes = await Promise.allSettled(abandonedSaves);

@@ -69,8 +69,10 @@ async function textOf(file: Blob) {
   const firstBytes = [...bytes.subarray(0, 2)].map(byte => byte.toString(16)).join(' ');
   const utf16 = { 'ff fe': 'utf-16le', 'fe ff': 'utf-16be' }[firstBytes];
   const text = new TextDecoder(utf16).decode(bytes);
-  // Bytes that are no UTF-8 become "\ufffd". The last letter of a text that was cut off may have lost some of its bytes.
-  const isOlder = !utf16 && text.slice(0, -3).includes('\ufffd');
+  // Bytes that are no UTF-8 become "\ufffd". At the end of a text that was cut off they say nothing: up to three bytes
+  // can be left there of a letter that has four.
+  const textBeforeCut = text.slice(0, -3);
+  const isOlder = !utf16 && textBeforeCut.includes('\ufffd');
   const decoded = isOlder ? new TextDecoder('windows-1252').decode(bytes) : text;
   return file.size > longestText ? `${decoded}\n…` : decoded;
 }

@@ -51,7 +51,7 @@ export const portalService = service('dwrLoginService', {
 
 /**
  * The people of a list. `group` is the id of a chat group that they share with the caller. `teaches` has the subjects
- * that a teacher teaches the caller's class. Their name on the wire is `gender`.
+ * that a teacher teaches the caller's class. They travel in the field `gender`, which these lists don't need otherwise.
  */
 const peopleList = {
   people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId teaches=gender?',

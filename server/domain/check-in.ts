@@ -45,6 +45,11 @@ export const ownTimes = ({ account }: Caller) =>
 /** The letters for a colleague's day. `contract/days.ts` explains them. */
 const letters = { onlyCame: 'Q', firstHalf: 'f', firstHalfLate: 'F', wholeDay: 'p', wholeDayLate: 'P', absent: 'A' };
 const notTaken = 'X';
+/** The letters for the first half of a day, each with the one that follows when the colleague stays to the end. */
+const wholeDayAfter = new Map([
+  [letters.firstHalf, letters.wholeDay],
+  [letters.firstHalfLate, letters.wholeDayLate],
+]);
 /** The letter that follows from the recorded times. */
 function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInRules) {
   const isLate = came > latest;
@@ -56,9 +61,9 @@ function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }
 
 export type Direction = 'in' | 'out';
 /**
- * The new letter of the day after a check-in or check-out, or undefined when the letter stays. A letter that the office
- * has marked stays, with two exceptions: a check-in ends an absence, and a check-out at the end of the day adds the
- * second half.
+ * The new letter of the day after a check-in or check-out, or undefined when the letter stays. Any letter that doesn't
+ * follow from the check-in was marked by the office. It stays, with two exceptions: a check-in ends an absence, and a
+ * check-out at the end of the day adds the second half.
  */
 function letterAfter(letterBefore: string, times: Times, rules: CheckInRules, direction: Direction) {
   const letter = letterOf(times, rules);
@@ -66,11 +71,9 @@ function letterAfter(letterBefore: string, times: Times, rules: CheckInRules, di
   const isMarkedByOffice = letterBefore !== notTaken && letterBefore !== letterOfCheckIn;
   if (!isMarkedByOffice) return letter;
   if (direction === 'in') return letterBefore === letters.absent ? letter : undefined;
+  // The office can have marked a late start although the check-in was on time. That stays in the letter for the whole day.
   const stayedToTheEnd = letter === letters.wholeDay || letter === letters.wholeDayLate;
-  if (!stayedToTheEnd) return undefined;
-  // The office had marked only the first half, because the day wasn't over yet.
-  if (letterBefore === letters.firstHalf) return letters.wholeDay;
-  return letterBefore === letters.firstHalfLate ? letters.wholeDayLate : undefined;
+  return stayedToTheEnd ? wholeDayAfter.get(letterBefore) : undefined;
 }
 
 /**

@@ -88,13 +88,13 @@ export async function receiveFile(data: Readable) {
 export type ArrivedFile = Awaited<ReturnType<typeof receiveFile>>;
 
 /**
- * Makes an uploaded file available, and returns its id. `about.uploadName` is the name that the device gave to the
+ * Makes an uploaded file available, and returns its id. `about.uploadId` is the id that the device gave to the
  * upload. It stays the same when the device sends the file again.
  */
 export async function keepFile(
   { id, path, size }: ArrivedFile,
   caller: Caller,
-  about: { name: string; type: string; module: string; preview?: Buffer; uploadName?: string },
+  about: { name: string; type: string; module: string; preview?: Buffer; uploadId?: string },
 ) {
   const target = pathOf(id);
   await mkdir(join(target, '..'), { recursive: true });
@@ -110,19 +110,19 @@ export async function keepFile(
     size,
     preview: about.preview ? 1 : 0,
     time: now(),
-    sent: about.uploadName || null,
+    sent: about.uploadId || null,
   });
   if (isNew) return id;
   // The device has sent this upload twice, and the other copy was saved first.
   for (const unneeded of [pathOf(id), previewPathOf(id)]) await rm(unneeded, { force: true });
-  return findArrivedUpload(caller, about.uploadName!)!;
+  return findArrivedUpload(caller, about.uploadId!)!;
 }
 
 /**
  * The id of the file that an earlier try of the same upload has stored. The device may not have got the reply to it.
  */
-export const findArrivedUpload = ({ account }: Caller, uploadName: string) =>
-  store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, uploadName)?.id;
+export const findArrivedUpload = ({ account }: Caller, uploadId: string) =>
+  store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, uploadId)?.id;
 
 export function mayRead(session: Session | undefined, { module, organisation }: StoredFile) {
   if (!session) return false;
@@ -154,9 +154,10 @@ export function removeFile(id: string) {
 /** Whether any record uses the file. Then nobody can remove it, not even the person who uploaded it. */
 export const isFileUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
 
-/** The value of the column "freed" once a record has stopped using the file. Other records may still use it. */
+// The triggers of `store/files.ts` set the column "freed" of a file to these values.
+/** A record has stopped using the file. Other records may still use it. */
 const released = 1;
-/** The value of the column "freed" when no record has ever used the file. */
+/** No record has ever used the file. */
 const neverUsed = 2;
 function removeIfUnused(files: readonly { id: string }[]) {
   store.transaction(() => {

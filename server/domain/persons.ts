@@ -74,20 +74,19 @@ export function renamePerson(caller: Caller, account: Account, identity: Identit
   holdNumber(oldPhone);
   if (phone !== oldPhone) takeNumber(phone);
   const namesake = personOf(identity);
-  const hasOtherAccounts = store.one('select 1 from account where person = ? and id <> ?', person, account.id);
   // "asha rao" and "Asha Rao" are the same person, so this correction is for all accounts.
   const isSamePerson = namesake === person;
-  const canBeRenamed = isSamePerson || (!namesake && !hasOtherAccounts);
-  if (canBeRenamed) {
-    store.change('person', person, { phone, first_name: first, last_name: last || null });
-    // If the office had mistyped the old number, the stranger who has it may have chosen a password for the portal.
-    // People who change their own number keep their password.
-    if (phone !== oldPhone && person !== caller.person) {
-      store.run('delete from portal_password where person = ?', person);
-    }
-  } else {
+  const hasOtherAccounts = store.one('select 1 from account where person = ? and id <> ?', person, account.id);
+  if (!isSamePerson && (hasOtherAccounts || namesake)) {
     store.change('account', account.id, { person: namesake ?? addPerson(identity) });
     if (!hasOtherAccounts) store.run('delete from person where id = ?', person);
+    return;
+  }
+  store.change('person', person, { phone, first_name: first, last_name: last || null });
+  // If the office had mistyped the old number, the stranger who has it may have chosen a password for the portal.
+  // People who change their own number keep their password.
+  if (phone !== oldPhone && person !== caller.person) {
+    store.run('delete from portal_password where person = ?', person);
   }
 }
 

@@ -48,10 +48,12 @@ export function mailQuestionFor(caller: Caller) {
   );
   function isAnswered() {
     if (!answer) return false;
-    // People who gave an address are asked again when its link has expired. People who said that they have none are
-    // asked again when the office has entered an address.
-    return answer.address ? answer.time > now() - linkLife : !mailInRecord;
+    // People who gave an address are asked again when its link has expired.
+    if (answer.address) return answer.time > now() - linkLife;
+    // People who said that they have none are asked again when the office has entered an address.
+    return !mailInRecord;
   }
+  // Mails go to the address in the record. Only people without one get them at another address that they have proved.
   const hasProvedMail = mailInRecord
     ? isProved(phone, mailInRecord)
     : provedDestinations(phone).some(({ channel }) => channel === 'mail');

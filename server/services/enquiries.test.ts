@@ -66,19 +66,19 @@ test('an enquiry from the last academic session is listed under the new class of
   assert.equal(total, await countOpen(allClasses));
 });
 
-test('enquiries from the last academic session stay with a class that gets another name', async () => {
+test('a class also lists the enquiries about last year’s class of its name, and keeps them when it is renamed', async () => {
   const asha = actAs(demoPhones.asha);
   const { classes } = await asha.service(classService).classes({ list: 'withEnquiries' });
   const seven = classes.find(({ name }) => name === '7')!.id;
   const openEnquiries = async () =>
     (await asha.service(enquiryService).enquiries({ classId: seven })).enquiries.map(({ name }) => name);
   const before = await openEnquiries();
-  const lastYears = store.one<{ id: number }>(
+  const lastYearsSeven = store.one<{ id: number }>(
     "select min(id) id from class where name = '7' and branch = ?",
     mainBranch,
   )!;
-  // Now it looks as if all these enquiries had come last year.
-  const changedRows = store.run('update enquiry set class = ? where class = ?', lastYears.id, Number(seven));
+  // Now all these enquiries are about last year's class.
+  const changedRows = store.run('update enquiry set class = ? where class = ?', lastYearsSeven.id, Number(seven));
   assert.equal(changedRows, before.length);
   assert.deepEqual(await openEnquiries(), before);
   await asha.service(classService).renameClass({ schoolClass: seven, name: 'Seven' });

@@ -157,8 +157,8 @@ async function tryToSend(file: Outgoing, module: string, isFirstTry: boolean) {
   Object.assign(file, { state: 'uploading', progress: 0, uploadController });
   try {
     const preview = await previewOf(file.data, fileKind(file.name));
-    // By the `uploadName` the server recognises a file that it got in an earlier try.
-    const about = { name: file.name, module, preview, uploadName: file.path };
+    // By the `uploadId` the server recognises a file that it got in an earlier try.
+    const about = { name: file.name, module, preview, uploadId: file.path };
     const id = await upload(file.data, about, {
       signal: uploadController.signal,
       onProgress: progress => {

@@ -70,8 +70,8 @@ const loginKey = () =>
  * Asks the server how many bytes of an upload have arrived. Behind some proxies the server can't tell. Returns undefined
  * when no answer came.
  */
-async function askForArrival(tryName: string, signal: AbortSignal) {
-  const answer = await fetch(arrivalAddress(tryName), { credentials: 'include', signal }).catch(() => undefined);
+async function askForArrival(tryId: string, signal: AbortSignal) {
+  const answer = await fetch(arrivalAddress(tryId), { credentials: 'include', signal }).catch(() => undefined);
   if (!answer) return undefined;
   const arrived = answer.ok ? await answer.json().catch(() => undefined) : undefined;
   return { bytes: 0, complete: false, ...arrived, isUnknown: answer.status === 404 };
@@ -82,19 +82,19 @@ const slowestBytesPerMs = 20;
  * bytes. So the server is asked how many bytes have arrived, and the upload may go on as long as their number grows.
  * When the server can't tell, the upload gets as much time as a very slow connection needs.
  */
-async function followArrival(tryName: string, size: number, attempt: Attempt, isOpen: () => boolean) {
+async function followArrival(tryId: string, size: number, attempt: Attempt, isOpen: () => boolean) {
   let isFirstAnswer = true;
   let bytesBefore = 0;
   for (;;) {
     // Most uploads take less time than this, so the server need not be asked about them.
     await wait(2000);
     if (!isOpen()) return;
-    const arrival = await askForArrival(tryName, attempt.signal);
+    const arrival = await askForArrival(tryId, attempt.signal);
     if (!isOpen()) return;
     if (!arrival) continue;
     if (arrival.complete || arrival.bytes > bytesBefore) attempt.moved();
     // Only the first answer does this, because the time is enough for the whole upload.
-    else if (isFirstAnswer && arrival.isUnknown) attempt.moved(standstillMs + size / slowestBytesPerMs);
+    else if (isFirstAnswer && arrival.isUnknown) attempt.allow(standstillMs + size / slowestBytesPerMs);
     isFirstAnswer = false;
     bytesBefore = arrival.bytes;
   }
@@ -106,17 +106,17 @@ interface Upload {
   module: string;
   preview?: Blob;
   /** Stays the same when an upload is tried again: so the server recognises a file that it already has. */
-  uploadName: string;
+  uploadId: string;
 }
-function uploadForm(file: Blob, { name, module, preview, uploadName }: Upload) {
+function uploadForm(file: Blob, { name, module, preview, uploadId }: Upload) {
   const form = new FormData();
-  // `sendForm` writes the name of each try into this field. It is the first one, because the server has to read it
+  // `sendForm` writes the id of each try into this field. It is the first one, because the server has to read it
   // before the file.
   form.append('try', '');
   form.append('module', module);
   form.append('page', location.pathname + location.search);
   form.append('ovUserLoginKey', loginKey());
-  form.append('sent', uploadName);
+  form.append('sent', uploadId);
   if (preview) form.append('preview', preview, 'preview.jpg');
   form.append('file', file, name);
   return form;
@@ -124,9 +124,9 @@ function uploadForm(file: Blob, { name, module, preview, uploadName }: Upload) {
 /** Sends the form once, and returns the file's id on the server. */
 const sendForm = (form: FormData, attempt: Attempt, onProgress: Transfer['onProgress']) =>
   new Promise<string>((done, fail) => {
-    // By this name, `followArrival` asks how many bytes have arrived.
-    const tryName = crypto.randomUUID();
-    form.set('try', tryName);
+    // With this id, `followArrival` asks how many bytes have arrived.
+    const tryId = crypto.randomUUID();
+    form.set('try', tryId);
     const request = new XMLHttpRequest();
     const isOpen = () => request.readyState !== XMLHttpRequest.DONE && !attempt.signal.aborted;
     request.upload.onprogress = ({ loaded, total }) => {
@@ -134,7 +134,7 @@ const sendForm = (form: FormData, attempt: Attempt, onProgress: Transfer['onProg
       onProgress(total ? loaded / total : 1);
     };
     request.upload.onload = ({ total }) => {
-      void followArrival(tryName, total, attempt, isOpen);
+      void followArrival(tryId, total, attempt, isOpen);
     };
     request.onload = () => {
       const { fileIdListBean, message } = readReply(request.responseText);

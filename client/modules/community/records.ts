@@ -19,6 +19,13 @@ import { redraw, store } from '../../kit/draw.ts';
 
 export const community = serviceOf(communityService);
 
+let lastSequenceNumber = 0;
+/**
+ * Numbers calls and changes of posts together, in their order. When a post was changed after a call had begun, the
+ * change has the higher number, and the call's reply is too old for this post.
+ */
+export const nextSequenceNumber = () => ++lastSequenceNumber;
+
 export interface Comment extends CommentRow {
   writtenAt: Date;
 }
@@ -46,7 +53,7 @@ export interface Post
   /** Whether the text is too long to be shown whole at first. `read-more.ts` measures that once the text is on the page. */
   isLong: boolean;
   isUnfolded: boolean;
-  /** The sequence number of this device's last change to the post. Replies to earlier calls don't include it. */
+  /** The `nextSequenceNumber` of this device's last change to the post. */
   changeNumber: number;
 }
 export type Page = PageRow;
@@ -59,10 +66,6 @@ export const state = store({
 });
 export const posts = new Map<string, Post>();
 const deletedIds = new Set<string>();
-
-let lastSequenceNumber = 0;
-/** Numbers calls and changes in their order: the reply to a call doesn't include changes with a higher number. */
-export const nextSequenceNumber = () => ++lastSequenceNumber;
 
 const isWebAddress = (address = '') => /^https?:\/\//i.test(address);
 

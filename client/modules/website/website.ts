@@ -70,6 +70,7 @@ const website = listScreen(
     { label: 'Admission', ticks: ['admission.content'], open: openAdmission },
     { label: 'Picture Gallery', ticks: ['album'], open: showGallery },
     { label: 'Features', ticks: ['feature'], open: showFeatures },
+    // The texts about the franchise are called details.
     { label: 'Franchise', ticks: ['detail'], open: showFranchise },
     { label: 'Branches', ticks: ['branch'], open: showBranches },
     { label: 'Social', ticks: ['social'], open: openSocial },

@@ -28,6 +28,7 @@ function openMenu() {
   });
   // The shell calls this function to go back to the outermost level of the menu. This menu has only one level.
   Object.assign(window, { showOuterLvl: () => {} });
+  // The page is ready, so the shell takes the cover away.
   tell('showLevel');
 }
 
@@ -37,6 +38,7 @@ function openSubject(subject: Subject) {
   openPage({
     frame: 'WsSubject',
     title: subject,
+    // The shell shows the menu again, which is still loaded.
     back: () => tell('showLevel'),
     callbacks: { updWrkshtCompl: ([code]) => doneCodes.add(code) },
     view: () =>

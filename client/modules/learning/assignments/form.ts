@@ -18,34 +18,35 @@ import { service } from './assignment.ts';
 
 /** The options of a select field. Undefined until they have loaded. */
 type Options = readonly Option[] | undefined;
-const emptyLists = {
+const lists = store({
+  subjects: [] as Options,
   chapters: [] as Options,
   /** The files of the chosen chapter that can be handed out. */
   worksheets: [] as Options,
   places: [] as Options,
   students: [] as Options,
-};
-const lists = store({ ...emptyLists, subjects: [] as Options });
+});
 /** The name that somebody types to find a student of the class. */
 const search = store({ student: '' });
 
 /** For each of these fields, the lists that depend on its choice. They are empty while nothing is chosen. */
-const dependentLists = {
-  subject: { chapters: [], places: [] },
-  chapter: { worksheets: [] },
-  place: { students: [] },
-} as const;
+const dependentLists = { subject: ['chapters', 'places'], chapter: ['worksheets'], place: ['students'] } as const;
+type FieldWithLists = keyof typeof dependentLists;
+function setLists(field: FieldWithLists, options: Options) {
+  for (const name of dependentLists[field]) lists[name] = options;
+}
+const emptyLists = () => {
+  for (const field of ['subject', 'chapter', 'place'] as const) setLists(field, []);
+};
 /** Loads the lists that depend on the choice in `field`. `call` gets the chosen key. */
 async function fillLists<Reply>(
-  field: keyof typeof dependentLists,
+  field: FieldWithLists,
   call: (key: string) => Promise<Reply>,
   toLists: (reply: Reply) => Partial<typeof lists>,
 ) {
   const key = form.values[field];
-  if (!key) {
-    Object.assign(lists, dependentLists[field]);
-    return;
-  }
+  if (!key) return setLists(field, []);
+  setLists(field, undefined);
   const reply = await ask(call(key));
   const wasChangedMeanwhile = form.values[field] !== key;
   if (wasChangedMeanwhile) return;
@@ -55,15 +56,14 @@ async function fillLists<Reply>(
   }
   // The call has failed. The field is emptied, so that the person can choose again, which loads the lists again.
   form.fill({ [field]: '' });
-  Object.assign(lists, dependentLists[field]);
+  setLists(field, []);
 }
 function chooseSubject() {
   form.fill({ chapter: '', file: '', place: '', students: '' });
-  Object.assign(lists, emptyLists);
+  emptyLists();
   return loadSubjectLists();
 }
 function loadSubjectLists() {
-  Object.assign(lists, { chapters: undefined, places: undefined });
   return fillLists(
     'subject',
     subject => service.chaptersAndPlaces({ subject }),
@@ -78,7 +78,6 @@ function chooseChapter() {
   return loadChapterLists();
 }
 function loadChapterLists() {
-  lists.worksheets = undefined;
   return fillLists(
     'chapter',
     chapter => service.worksheets({ chapter }),
@@ -90,7 +89,6 @@ function choosePlace() {
   return loadPlaceLists();
 }
 async function loadPlaceLists() {
-  lists.students = undefined;
   search.student = '';
   await fillLists(
     'place',
@@ -188,7 +186,8 @@ export async function handOut(refresh: () => unknown, showDue: (due: string) => 
   const reply = await ask(courses.subjects(), { coversPage: true });
   if (!reply) return;
   form.openDraft('assignment new');
-  Object.assign(lists, emptyLists, { subjects: optionsOf(reply.subjects, 'key') });
+  emptyLists();
+  lists.subjects = optionsOf(reply.subjects, 'key');
   go(
     formScreen({
       title: 'Assign Assignment',
@@ -199,7 +198,7 @@ export async function handOut(refresh: () => unknown, showDue: (due: string) => 
         const call = service.addAssignment({ ...values, students: splitChoices(students) }, form);
         const isAdded = await ask(call, { successText: texts.created, onFailure: refresh });
         if (!isAdded) return false;
-        Object.assign(lists, emptyLists);
+        emptyLists();
         void showDue(values.due);
         return true;
       },
