@@ -36,8 +36,9 @@ const createFile = (page: Page, path: string) =>
   }, path.split('/'));
 
 /**
- * Runs SQL as separately installed pages do: they add jobs to the shell's queue. For a "select", the shell adds an answer
- * to the page's own queue. It asks the page to call the function `success` with the arguments in `param` and the rows.
+ * Runs SQL as separately installed pages do: they add jobs to the shell's queue. For a "select", the shell adds an
+ * answer to the page's own queue. It asks the page to call the function `success` with the arguments in `param` and the
+ * rows.
  */
 const runJobs = (frame: Frame, jobs: { code: string; query: string; [field: string]: unknown }[]) =>
   frame.evaluate(async jobs => {

@@ -7,8 +7,8 @@ import { tell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
 /**
- * `codes` has the server's number for each name. Returns the `texts` by their names, and `byCode` by these numbers. Each
- * text needs a name that has a number.
+ * `codes` has the server's number for each name, and every text needs such a name. Returns the `texts` by their names,
+ * and `byCode` by these numbers.
  */
 export function textTable<Code extends string, Name extends Code>(
   codes: Record<Code, number>,

@@ -42,7 +42,7 @@ export function createReading<Value>() {
       return false;
     }
     // A save has ended during this reading, and the page may already show it. The value that was read can be older than
-    // the save, so it isn't shown, and the next drawing reads again. Without a value on view, an old one is shown first.
+    // the save, so it isn't shown, and the next drawing reads again. As a first value, even an old one is shown.
     const mayUndoSave = isOld() && state.value !== undefined;
     if (mayUndoSave) redraw();
     else state.value = value;

@@ -71,7 +71,7 @@ function letterAfter(letterBefore: string, times: Times, rules: CheckInRules, di
   const isMarkedByOffice = letterBefore !== notTaken && letterBefore !== letterOfCheckIn;
   if (!isMarkedByOffice) return letter;
   if (direction === 'in') return letterBefore === letters.absent ? letter : undefined;
-  // The office can have marked a late start although the check-in was on time. That stays in the letter for the whole day.
+  // The office can have marked a late start although the check-in was on time. The whole day then has a late start too.
   const stayedToTheEnd = letter === letters.wholeDay || letter === letters.wholeDayLate;
   return stayedToTheEnd ? wholeDayAfter.get(letterBefore) : undefined;
 }

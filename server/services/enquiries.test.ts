@@ -66,7 +66,7 @@ test('an enquiry from the last academic session is listed under the new class of
   assert.equal(total, await countOpen(allClasses));
 });
 
-test('a class also lists the enquiries about last year’s class of its name, and keeps them when it is renamed', async () => {
+test('a class lists the enquiries about last year’s class of its name, also after it is renamed', async () => {
   const asha = actAs(demoPhones.asha);
   const { classes } = await asha.service(classService).classes({ list: 'withEnquiries' });
   const seven = classes.find(({ name }) => name === '7')!.id;

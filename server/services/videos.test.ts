@@ -91,7 +91,7 @@ test('videos reach those whom their category is for, once they are published', a
   await assert.rejects(ravi.service(videoService).deleteCategory({ category: id }), refused(commonCodes.notAllowed));
 });
 
-test('a category can also be changed on pages of the previous version, which send the old choices as letters', async () => {
+test('pages of the previous version can change a category, although they send letters for words', async () => {
   const videos = actAs(demoPhones.asha).service(videoService);
   const details = { name: 'Songs', language: '', reach: 'branch' };
   const { id } = await videos.addCategory({ ...details, audience: 'staff' });

@@ -52,9 +52,10 @@ const toRow = ({ refused, ...entry }: OutgoingMessage, owner: string): Row => ({
 });
 async function storeEntries(entries: readonly OutgoingMessage[], owner = account.id) {
   const fields = Object.keys(columns) as (keyof typeof columns)[];
+  const marks = fields.map(() => '?');
   const { unstored } = await sql([
     {
-      sql: `INSERT OR REPLACE INTO ${outgoingMessages.name}(${fields.map(field => columns[field])}) VALUES(${fields.map(() => '?')})`,
+      sql: `INSERT OR REPLACE INTO ${outgoingMessages.name}(${Object.values(columns)}) VALUES(${marks})`,
       each: entries.map(entry => {
         const row = toRow(entry, owner);
         return fields.map(field => row[field]);
