@@ -12,7 +12,7 @@ const safeId = (id: string) => (isFileId(id) ? id : 'none');
 export const fileAddress = (id: string) => `${window.getFileServer(id)}/download/${safeId(id)}`;
 export const previewAddress = (id: string) => `${window.OVConfig.fs}thumbnail/${safeId(id)}`;
 export const removalAddress = (id: string) => `${window.OVConfig.fs}RemoveFile/${safeId(id)}`;
-/** The address that answers how many bytes of an upload have arrived. Each try of an upload has a name of its own. */
-export const arrivalAddress = (tryName: string) => `${window.OVConfig.fs}arriving/${tryName}`;
+/** The address that answers how many bytes of an upload have arrived. Each try of an upload has an id of its own. */
+export const arrivalAddress = (tryId: string) => `${window.OVConfig.fs}arriving/${tryId}`;
 /** The preview of a person's photo. It works before an account is open too, in the list of accounts. */
 export const portraitAddress = (id: string) => `${window.getFileServer(id)}/thumbnail/${safeId(id)}`;
