@@ -1,6 +1,7 @@
 /**
  * Translates replies: our names and values become the wire's names and letters on the way out, and ours again on the
- * way in. The method tables in `services/` say how (see `service.ts`).
+ * way in. The method tables in `services/` say how (see `service.ts`). With `cycles: 'schRes: id open:yes'` in a table,
+ * the reply `{ cycles: [{ id: 3, open: true }] }` travels as `{ schRes: [{ data1: '3', data2: 'Y' }] }`.
  */
 import { conversionOf } from './kinds.ts';
 import type { Refusal, Reply, Row, WireNames } from './service.ts';

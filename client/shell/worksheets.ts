@@ -36,30 +36,27 @@ const opened = {
 };
 const withoutCache = () => `?v=${Math.random()}`;
 
-/** The address of the page that is loading under the cover, or an empty text. */
-let awaitedAddress = '';
+/** The load that runs under the cover: a new object each time, also when the same page is opened again. */
+let loading: object | undefined;
 /** How long a page may take to become ready after it has loaded. Then an error is shown. */
 const pageLoadMs = 10_000;
-let loadCount = 0;
 async function load(frame: Frame, address: string, cover: string) {
-  const thisLoad = ++loadCount;
   opened.frame = frame;
   switchCover(cover);
   menu.showPage(frame, address);
-  awaitedAddress = address;
+  const thisLoad = {};
+  loading = thisLoad;
   // On a slow line this may take long, so it has no time limit. People who don't want to wait can go back.
   await new Promise(done => menu.frameOf(frame)?.addEventListener('load', done, { once: true }));
   await wait(pageLoadMs);
-  // The page was ready in time, or the child has gone back or opened another page.
-  if (awaitedAddress !== address) return;
-  // The page was ready in time, and the child has just opened it again: that load has its own time limit.
-  if (thisLoad !== loadCount) return;
+  // The page was ready in time, or the child has gone back or opened a page since.
+  if (loading !== thisLoad) return;
   showToast('This worksheet could not be opened.');
   stopLoading();
 }
 /** Goes back from a page that is still loading to the one before it. Returns false if no page is loading. */
 export function stopLoading() {
-  if (!awaitedAddress) return false;
+  if (!loading) return false;
   // `showSubject` leads back to the chat when the page was opened from there.
   if (opened.isFromChat || opened.frame === 'WsWorkbook' || opened.frame === 'WsCompletion') showSubject();
   else if (opened.frame === 'WsSubject') showLevel();
@@ -68,7 +65,7 @@ export function stopLoading() {
 }
 /** Shows a page that is ready. It fills the window, so the menu and the button that shows the menu are hidden. */
 function reveal(frame: Frame) {
-  awaitedAddress = '';
+  loading = undefined;
   menu.state.active = frame;
   view.inModules = true;
   menu.hideMenu();
@@ -112,15 +109,16 @@ export async function openWorksheets(accounts: readonly Account[]) {
   storage.writeText(keys.hasWorksheets, 'Y');
   const address = `${worksheetsRoot()}level${withoutCache()}`;
   Object.assign(opened, { frame: 'WorksheetMenu', isFromChat: false });
-  // The sign-in below can take a while. A person who goes back meanwhile empties this variable, and no page is loaded.
-  awaitedAddress = address;
+  // The sign-in below can take a while. A person who goes back meanwhile empties `loading`, and no page is loaded.
+  const thisOpening = {};
+  loading = thisOpening;
   switchCover(menuCover);
   menu.prepareFrames();
   menu.blankFrames();
   // The worksheets upload files in the name of a student of a school.
   const schoolStudent = students.find(({ type }) => type === orgTypes.school);
   await signInForUploads(schoolStudent);
-  if (awaitedAddress === address) void load('WorksheetMenu', address, menuCover);
+  if (loading === thisOpening) void load('WorksheetMenu', address, menuCover);
   return undefined;
 }
 
@@ -142,7 +140,7 @@ function showSubject() {
 function returnToChat() {
   switchCover('none');
   Object.assign(opened, { frame: '', isFromChat: false });
-  awaitedAddress = '';
+  loading = undefined;
   menu.state.active = 'Chat';
   menu.showMenu();
   menu.showMenuIcn();
@@ -203,7 +201,7 @@ function showCompletion() {
 /** Leaves the worksheets and shows the account list again. */
 function closeWorkSheet() {
   stopAudio();
-  awaitedAddress = '';
+  loading = undefined;
   Object.assign(opened, { frame: '', isFromChat: false });
   menu.state.active = '';
   menu.state.moduleBefore = '';
