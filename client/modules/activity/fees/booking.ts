@@ -47,24 +47,24 @@ const createBookingForm = (onTypeChange: () => void) =>
 export function bookFee(student: StudentWithBalance, batch: Batch) {
   const { key, name, phones } = student;
   const balance = createBalance(student, batch);
-  const form = createBookingForm(propose);
+  const form = createBookingForm(proposeAmount);
   /** The amount that the form has filled in by itself. */
   let proposed = '';
-  /** Fills in the balance as the amount of a payment, unless the person has typed another amount. */
-  function propose() {
-    const { type, amount: typed } = form.values;
-    if (typed !== proposed) return;
-    proposed = type === 'payment' ? balance.toPay() : '';
+  /** Fills in the balance as the amount of a payment. Other bookings begin without an amount. */
+  function fillInAmount() {
+    proposed = form.values.type === 'payment' ? balance.toPay() : '';
     form.fill({ amount: proposed });
+  }
+  /** Fills in the amount, unless the person has typed another one. */
+  function proposeAmount() {
+    if (form.values.amount === proposed) fillInAmount();
   }
   /** Shows the new balance after a refused booking, and the transactions, which include what was booked meanwhile. */
   function showNewBalance(owed: string) {
     balance.state.isListed = true;
     balance.takeBalance(owed);
-    if (form.values.type !== 'payment') return;
-    // The amount was meant for the old balance, so `propose` may replace it.
-    proposed = form.values.amount;
-    propose();
+    // Also an amount that the person has typed was meant for the old balance.
+    if (form.values.type === 'payment') fillInAmount();
   }
 
   const entryScreen = formScreen({
@@ -110,7 +110,7 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
     belowFields: balance.view,
   });
   form.openDraft(`booking ${key}`);
-  propose();
+  proposeAmount();
   const payer = { name, placeLabel: batch.name };
   go({
     ...entryScreen,
