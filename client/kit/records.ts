@@ -62,18 +62,19 @@ export function createRecords<Row extends { id: string | number }>() {
     if (idsBefore.size && newRow) bringIntoSight(newRow);
   }
 
-  /** The rows that were loaded last under each name, and the value of `savesSoFar` before that. */
-  const lastRows = new Map<string, { rows: readonly Row[]; saves: number }>();
+  /** The rows that were loaded last under each name, and how much had been saved before that. */
+  const lastRows = new Map<string, { rows: readonly Row[]; savesBefore: number }>();
+  /** Loads rows. If that fails, the last ones are shown again, unless something was saved since: they may be wrong. */
   async function readNamed(name: string, read: Read) {
-    const saves = savesSoFar();
+    const savesBefore = savesSoFar();
     const rows = await read();
     if (rows) {
-      lastRows.set(name, { rows, saves });
+      lastRows.set(name, { rows, savesBefore });
       return rows;
     }
-    // After a failure the last rows are shown again, unless something was saved since: then they may be wrong.
     const last = lastRows.get(name);
-    return last?.saves === savesSoFar() ? last.rows : undefined;
+    const isSavedSince = last?.savesBefore !== savesSoFar();
+    return isSavedSince ? undefined : last?.rows;
   }
 
   return {

@@ -345,23 +345,29 @@ test('somebody who has left all batches no longer counts as a student, but is li
   const student = lena().account.id;
   const details = await office.service(peopleService).details({ role: roles.student, member: student });
   const [enrolment] = details.enrolments;
+  /** The number of students and what they owe together, as the home shows them. */
+  const figures = async () => {
+    const [row] = (await office.service(coachingHome).home({ day: '', session: noneChosen })).figures;
+    return { students: Number(row!.students), dues: Number(row!.dues) };
+  };
+  const before = await figures();
   const leave = { enrolment: enrolment!.id, student, batch: morning.id, change: 'leave' } as const;
   await office.service(enrolmentService).changeEnrolment(leave);
 
   const dues = office.service(duesService);
   const owed = async () => (await dues.dues()).students.find(({ id }) => id === student);
   const listed = async () => (await dues.balances({ place: morning.id })).students.some(({ id }) => id === student);
-  const figures = async () => (await office.service(coachingHome).home({ day: '', session: noneChosen })).figures[0]!;
   assert.deepEqual([(await owed())?.placeName, await listed()], ['Science 11 - Morning', true]);
-  // The seven other students are left, but the dues still have her 1800.
-  assert.deepEqual([(await figures()).students, (await figures()).dues], [7, '7200']);
+  assert.deepEqual(await figures(), { students: before.students - 1, dues: before.dues });
   await office.service(messageService).send({ audience: 'students', text: 'For those who learn', ...toNoPlace });
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
-  assert.deepEqual([reached.length, reached.some(({ to }) => to === demoPhones.lena)], [7, false]);
+  assert.equal(reached.length, before.students - 1);
+  assert.ok(!reached.some(({ to }) => to === demoPhones.lena));
 
   const payment = { ...enteredToday(), type: 'payment', amount: 1800, student, batch: morning.id };
   await office.service(accountService).book(payment);
-  assert.deepEqual([await owed(), await listed(), (await figures()).dues], [undefined, false, '5400']);
+  assert.deepEqual([await owed(), await listed()], [undefined, false]);
+  assert.equal((await figures()).dues, before.dues - 1800);
 
   // The office admits her again. She gets her old account back, with the mail address that was typed now.
   const noon = await findBatch('Noon');
