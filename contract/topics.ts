@@ -24,7 +24,7 @@ export interface Alert {
 }
 /** What a tap on a notification opens: the account, and the module that the word belongs to. */
 export type AlertTarget = Pick<Alert, 'account' | 'word'>;
-/** A newer notification replaces the older one with the same tag, on the phone and while it is being sent. */
+/** A newer notification replaces the one with the same tag, even if that has not reached the phone yet. */
 export const tagOf = ({ account, word, about }: AlertTarget & Pick<Alert, 'about'>) =>
   about ? `${account}-${word}-${about}` : `${account}-${word}`;
 

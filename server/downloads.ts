@@ -9,7 +9,7 @@ import { type CookieNames, cookieReaders } from './cookies.ts';
 import { minute, now } from './domain/clock.ts';
 import { fileOf, mayRead, pathOf, pictureType, previewPathOf, type StoredFile } from './domain/files.ts';
 import { logoOf } from './domain/logo.ts';
-import { idOfKey, opaque } from './domain/secrets.ts';
+import { idOfKey, signedKey } from './domain/secrets.ts';
 import { isOnWebsite } from './domain/website.ts';
 import { settings } from './settings.ts';
 
@@ -17,7 +17,7 @@ import { settings } from './settings.ts';
 const ticketLife = 10 * minute;
 const ticketKind = 'viewer';
 /** A ticket has the time at which it ends, and the id of its file. */
-const ticketFor = (file: StoredFile) => opaque(ticketKind, `${now() + ticketLife} ${file.id}`);
+const ticketFor = (file: StoredFile) => signedKey(ticketKind, `${now() + ticketLife} ${file.id}`);
 function isTicketFor(id: string, ticket: string) {
   const [end, fileId] = (idOfKey(ticketKind, ticket) ?? '').split(' ');
   return fileId === id && Number(end) > now();

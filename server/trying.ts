@@ -3,7 +3,7 @@ import { toStoredList } from '../contract/attachments.ts';
 import { type Context, paramsOf, service } from '../contract/service.ts';
 import { openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
-import { opaque } from './domain/secrets.ts';
+import { signedKey } from './domain/secrets.ts';
 import { answersKey, type Sheet, sittingKey } from './domain/sittings.ts';
 import { addPart, keyOfPart, pictureKey } from './domain/website.ts';
 import type { servedMethods } from './remoting.ts';
@@ -25,14 +25,14 @@ const quiz = { learning_subject: 1, type: 'A', title: 'A', text: 'A', options: 2
 /**
  * The id of a record of Greenfield School for each kind of record. The school is the organisation 12, and its head
  * branch has the id 1. In tables without a branch, the demo's first record is one of this school. Some kinds have
- * signed ids, which `opaque` makes. A new kind needs a line here.
+ * signed ids, which `signedKey` makes. A new kind needs a line here.
  */
 const records: Record<keyof Kinds, () => string> = {
-  assignment: () => opaque('assignment', 1),
+  assignment: () => signedKey('assignment', 1),
   batch: () => records.section(),
   // Chapters of batches are something that only coaching institutes have, so this adds one to a section of the school.
   batchChapter: () =>
-    opaque(
+    signedKey(
       'batch chapter',
       idOf(
         `insert into batch_chapter(section, chapter) values (${records.section()}, 1)
@@ -43,16 +43,16 @@ const records: Record<keyof Kinds, () => string> = {
   branch: () => '1',
   class: () => idOf('select id from class where branch = 1'),
   classGroup: () => idOf('select id from section where branch = 1'),
-  chapter: () => opaque('chapter', 1),
+  chapter: () => signedKey('chapter', 1),
   chapterVideo: () => idOf("select min(id) id from material where kind = 'V'"),
-  chapterFile: () => opaque('chapter file', idOf("select min(id) id from material where kind = 'F'")),
-  colleague: () => opaque('member', 1),
+  chapterFile: () => signedKey('chapter file', idOf("select min(id) id from material where kind = 'F'")),
+  colleague: () => signedKey('member', 1),
   charge: () =>
     idOf(
       'select charge.id from charge join account on account.id = charge.account where branch = 1 and receipt is null',
     ),
   postComment: () =>
-    opaque(
+    signedKey(
       'comment',
       idOf('select post_comment.id from post_comment join post on post.id = post_comment.post where post.branch = 1'),
     ),
@@ -70,39 +70,39 @@ const records: Record<keyof Kinds, () => string> = {
   enrolment: () =>
     idOf('select enrolment.id from enrolment join account on account.id = enrolment.account where branch = 1'),
   entry: () => idOf('select id from calendar_entry where organisation = 12'),
-  fellow: () => opaque('member', 1),
+  fellow: () => signedKey('member', 1),
   anyFolder: () => records.folder(),
   folder: () => idOf('select id from drive_folder where branch = 1 and parent is null'),
-  contribution: () => opaque('answer', 1),
-  exam: () => opaque('exam', 1),
-  examDraft: () => opaque('exam', idOf("select id from exam where state = 'D'")),
-  examQuestion: () => opaque('exam question', 1),
+  contribution: () => signedKey('answer', 1),
+  exam: () => signedKey('exam', 1),
+  examDraft: () => signedKey('exam', idOf("select id from exam where state = 'D'")),
+  examQuestion: () => signedKey('exam question', 1),
   examAnswers: () => answersKey(anyExamSheet()),
   examSheet: () => sittingKey({ id: anyExamSheet().exam }, anyExamSheet().account),
-  examSection: () => opaque('exam section', 1),
-  group: () => opaque('chat group', idOf('select id from chat_group where branch = 1')),
+  examSection: () => signedKey('exam section', 1),
+  group: () => signedKey('chat group', idOf('select id from chat_group where branch = 1')),
   mark: () =>
     idOf("select exam || '-' || subject || '-' || account id from mark where exam = (select min(id) from term_exam)"),
   member: () => idOf("select id from account where branch = 1 and role = 'E'"),
-  headSubject: () => opaque('learning subject', 1),
-  learningSubject: () => opaque('learning subject', 1),
-  lesson: () => opaque('chapter', 1),
+  headSubject: () => signedKey('learning subject', 1),
+  learningSubject: () => signedKey('learning subject', 1),
+  lesson: () => signedKey('chapter', 1),
   libraryVideo: () => idOf('select min(id) id from library_video'),
   notice: () => idOf('select id from notice where branch = 1'),
-  page: () => opaque('page', idOf('select id from community_page where branch = 1')),
-  post: () => opaque('post', idOf('select id from post where branch = 1')),
+  page: () => signedKey('page', idOf('select id from community_page where branch = 1')),
+  post: () => signedKey('post', idOf('select id from post where branch = 1')),
   payment: () =>
     // Without a charge, the payment is for the fee.
-    opaque('payment', openPayment(Number(records.student()), null)!.id),
+    signedKey('payment', openPayment(Number(records.student()), null)!.id),
   place: () => idOf('select id from section where branch = 1'),
   poll: () => idOf('select id from poll where branch = 1'),
-  ownQuestionComment: () => opaque('question comment', idOf('select min(id) id from question_comment')),
-  ownDriveFile: () => opaque('file', idOf('select min(file) id from drive_file')),
+  ownQuestionComment: () => signedKey('question comment', idOf('select min(id) id from question_comment')),
+  ownDriveFile: () => signedKey('file', idOf('select min(file) id from drive_file')),
   ownPromotion: () => records.promotion(),
   promotion: () => idOf('select id from promotion where branch = 1'),
   promotionContact: () => idOf('select min(id) id from promotion_contact'),
   promotionDetail: () => idOf('select min(id) id from promotion_detail'),
-  question: () => opaque('question', 1),
+  question: () => signedKey('question', 1),
   enquiry: () => idOf('select id from enquiry where branch = 1'),
   rating: () =>
     idOf("select cycle || '-' || subject || '-' || account id from rating where cycle = (select min(id) from cycle)"),
@@ -111,9 +111,10 @@ const records: Record<keyof Kinds, () => string> = {
   traveller: () => idOf('select min(id) id from traveller'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
   photoOwner: () => records.member(),
-  scheduledTest: () => opaque('test', store.add('test', { ...quiz, section: records.section(), starts: 0, ends: 1 })),
+  scheduledTest: () =>
+    signedKey('test', store.add('test', { ...quiz, section: records.section(), starts: 0, ends: 1 })),
   section: () => idOf('select id from section where branch = 1'),
-  submission: () => opaque('submission', 1),
+  submission: () => signedKey('submission', 1),
   session: () => idOf('select id from academic_session where branch = 1'),
   slot: () =>
     String(
@@ -126,20 +127,20 @@ const records: Record<keyof Kinds, () => string> = {
       }),
     ),
   subject: () => idOf('select id from subject where branch = 1'),
-  subjectAuthor: () => opaque('subject author', 1),
-  subjectClass: () => opaque('subject class', 1),
-  summary: () => opaque('summary', idOf("select min(id) id from material where kind = 'S'")),
+  subjectAuthor: () => signedKey('subject author', 1),
+  subjectClass: () => signedKey('subject class', 1),
+  summary: () => signedKey('summary', idOf("select min(id) id from material where kind = 'S'")),
   termExam: () => idOf('select min(id) id from term_exam'),
   teacher: () => records.member(),
   test: () => records.scheduledTest(),
   testQuestion: () =>
-    opaque(
+    signedKey(
       'test question',
       idOf('insert into test_question(test) select id from test where learning_subject = 1 limit 1 returning id'),
     ),
   // Only Summit Classes, the coaching institute, has sheets of tests.
-  testSheet: () => opaque('test sheet', idOf('select id from test_sheet')),
-  topic: () => opaque('topic', 1),
+  testSheet: () => signedKey('test sheet', idOf('select id from test_sheet')),
+  topic: () => signedKey('topic', 1),
   websiteAlbum: () => keyOfPart(addPart(1, 'album', { name: 'Sports' })),
   websiteBranch: () => keyOfPart(addPart(1, 'branch', { name: 'Hilltop' })),
   websiteDetail: () => keyOfPart(addPart(1, 'detail', { heading: 'Training' })),
@@ -154,7 +155,7 @@ const records: Record<keyof Kinds, () => string> = {
        values (${records.worksheet()}, ${records.student()}, 0)
        on conflict(worksheet, account) do update set time = 0 returning id`,
     ),
-  writtenTest: () => opaque('test', store.add('test', quiz)),
+  writtenTest: () => signedKey('test', store.add('test', quiz)),
   upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),
 };
 

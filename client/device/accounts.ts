@@ -42,7 +42,7 @@ export const keepOpenAccount = (account: Account) => storage.write(keys.openAcco
 /** A number that has signed in on this device before: the next time its PIN is enough. */
 interface KnownNumber {
   phone: string;
-  /** The opaque id that stands for the number in calls of the sign-in. */
+  /** The signed id that stands for the number in calls of the sign-in. */
   numberKey: string;
 }
 export const readNumbers = () =>

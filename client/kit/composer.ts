@@ -50,7 +50,7 @@ export interface Composer {
   view(): TemplateResult;
   /** Whether a file is not on the server yet. */
   readonly hasPendingFiles: boolean;
-  /** Whether a file is uploading. Files whose upload has failed before don't count. */
+  /** Whether a file is uploading for the first time. Another try after a failure doesn't count. */
   readonly isUploading: boolean;
   /** The uploaded files. */
   readonly files: readonly Attachment[];

@@ -4,7 +4,7 @@ import { digitKeys, keyButtons } from './keypad.ts';
 import { say } from './messages.ts';
 import { isLocked, type OpenPad, type Pad, ratings, type ScoreRow } from './scores.ts';
 
-/** The keypad has room for so many grades. */
+/** More grades have no room on the keypad. */
 const mostGradeKeys = 10;
 
 /** What the keypad needs from the sheet. */
@@ -21,6 +21,7 @@ interface Sheet {
   close(): void;
 }
 export function createScorePad({ state, activeRow, changeActiveRow, move, close }: Sheet) {
+  /** Nobody can have more than `maximum`. Most marks are below `expectedMaximum`, which only decides when to go on. */
   function typeDigit(digit: string, maximum: number, expectedMaximum = maximum) {
     const { cells, absent } = activeRow()!;
     const earlierDigits = state.beginsNumber || absent ? '' : cells[0];

@@ -82,6 +82,7 @@ function pendingCall({ json }: Write, calls: readonly WireCall[], { effect, entr
   // A call with the effect "ensures" gets no key, because it has to run each time, also when it is sent again.
   if (effect === 'ensures') return undefined;
   return {
+    // Some pages have the account in their address. The same call for another account gets another key.
     callText: `${location.search} ${json}`,
     address: nameOf(calls),
     entry: effect === 'adds' ? entry : undefined,
@@ -141,6 +142,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       signal.throwIfAborted();
       if (policy.tellsOffline && !connection.online && !(await connection.check()))
         throw new CallError('No internet connection.', 'offline');
+      // Throws if the same call was made just before.
       if (policy.refusesRepeats && effect !== 'reads') write = repeatCheck.begin(calls);
       if (policy.tellsOffline) surroundings.hideNoInternet();
       if (showsBar) startBar();
@@ -150,6 +152,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       if (showsBar) surroundings.endOperation();
       return answers;
     } catch (thrown) {
+      // A failed call may be made again at once.
       if (write) repeatCheck.forget(write);
       const error = await callErrorFrom(thrown, signal.reason);
       if (showsBar) surroundings.endOperation();

@@ -96,8 +96,8 @@ export async function updateModules() {
   /** The updated modules that no message has named yet. */
   let unnamed: string[] = [];
   /**
-   * One message names all updated modules, so the last of them shows it. It waits for the modules that are still being
-   * updated, but no longer than ten seconds.
+   * Shows one message for all updated modules. Each module waits here until the others are updated too, but at most ten
+   * seconds. Then the last one shows the message, with all names.
    */
   async function announce(name: string) {
     unnamed.push(name);

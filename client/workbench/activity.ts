@@ -8,8 +8,8 @@ import { go } from '../kit/screens.ts';
 const page = html`<iframe title="Activity" src="../notification/${isSchool ? 'index' : 'coaching'}"></iframe>`;
 
 export function showActivity() {
-  // The page in the frame calls the shell's functions on its parent window, which is the workbench. A call of a
-  // function that the workbench doesn't have does nothing.
+  // The page in the frame calls the shell's functions on its parent window. Here that is the workbench, so its window
+  // gets them too.
   Object.assign(window, shell);
   go({ title: 'Activity', cssClass: 'workbench', hidesMenu: true, view: () => page });
 }

@@ -7,7 +7,7 @@ import { adds, as, reads, service, takesBack, valued, type WireNames } from '../
 export const groupKind = 'class-S|staff-B';
 export interface ChatGroup {
   id: number;
-  /** The opaque id that stands for the group in calls. */
+  /** The signed id that stands for the group in calls. */
   key: string;
   name: string | null;
   /** Text of the last message; empty when there is none. */
@@ -34,10 +34,10 @@ const chatGroupFields: WireNames<ChatGroup> = {
 export interface ChatMessage {
   /** Grows with every message that is stored. */
   id: number;
-  /** The opaque id that stands for the message in calls. */
+  /** The signed id that stands for the message in calls. */
   key: string;
   group: number;
-  /** The opaque id that stands for the group in calls. */
+  /** The signed id that stands for the group in calls. */
   groupKey: string;
   /** The sender's member id. */
   senderId: string;
@@ -81,11 +81,11 @@ const erasureFields: WireNames<Erasure> = { group: 'gid' };
 export interface ChatMember {
   /** The person's id. */
   id: string;
-  /** The opaque id that stands for the person in calls. */
+  /** The signed id that stands for the person in calls. */
   key: string;
   /** The id of the account with which the person belongs to the group. */
   account: string;
-  /** The opaque id that stands for the account in calls. */
+  /** The signed id that stands for the account in calls. */
   accountKey: string;
   /** The first name. `last` is the last name. */
   first: string;
@@ -121,12 +121,12 @@ const chatMemberFields: WireNames<ChatMember> = {
 export interface ChatCandidate {
   /** The person's id. */
   id: string;
-  /** The opaque id that stands for the person in calls. */
+  /** The signed id that stands for the person in calls. */
   key: string;
   name: string;
   /** Null when the colleague doesn't belong to the group yet. */
   membershipId: string | null;
-  /** The opaque id that stands for the membership in calls. Null also for teachers whom the timetable has added. */
+  /** The signed id that stands for the membership in calls. Null also for teachers whom the timetable has added. */
   membership: string | null;
 }
 const chatCandidateFields: WireNames<ChatCandidate> = {
@@ -137,7 +137,7 @@ const chatCandidateFields: WireNames<ChatCandidate> = {
   membership: 'xm',
 };
 
-/** A subject of a class. `key` is the opaque id that calls take. */
+/** A subject of a class. `key` is the signed id that calls take. */
 export interface ChatSubject {
   key: string;
   id: string;

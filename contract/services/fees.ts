@@ -40,19 +40,19 @@ export const receiptService = service('dwrFCMService', {
  */
 const receiptParams =
   `names[] days[] amounts[] total types:${lineType}[] paid:sum student:student $session lines[] name` as const;
-/** A new charge. `components` has the `key` of its kind, from `feeKinds`. */
-const chargeParams = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
+/** A new charge. `kinds` has the key of its kind, which `feeKinds` returns. */
+const chargeParams = `names[] kinds[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
 const howPaid = 'mode:mode day:day details:text100[]';
 /** A fee that the student owes, or a credit. */
 const openFees = columnList(
   'name=componentName',
   'quantity#=quantity',
   'amount=amount',
-  /** What remains of the amount after both waivers. */
+  /** What remains of the amount after `waivedByRule` and `waivedByHand`. */
   'due=camt',
   /**
-   * The parts that a rule and that somebody has waived. From this server both are "0", because it books a reduction as a
-   * credit with a line of its own.
+   * How much of the amount a rule has waived, and how much a person has. From this server both are "0", because it books
+   * a reduction as a credit with a line of its own.
    */
   'waivedByRule=wamt',
   'waivedByHand=mwav',
@@ -90,7 +90,8 @@ export const counterService = service('dwrChatService', {
   ),
 
   /**
-   * `balance` is what earlier receipts left open. It becomes the last line of the next receipt, where `key` names it.
+   * `balance` is what earlier receipts left open. It becomes the last line of the next receipt, and `key` is the key of
+   * that line for `addReceipt`.
    */
   openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student classId $session $bid $hbid', {
     balance: as<string>(),

@@ -57,7 +57,7 @@ const signedIn = {
   accounts: as<Account[] | undefined>('account', accountFields),
 };
 
-/** `numberKey` is the opaque id of a mobile number. `checkOtp` returns it to people who have proved the number. */
+/** `numberKey` is the signed id of a mobile number. `checkOtp` returns it to people who have proved the number. */
 export const appLoginService = service(
   'appLoginService',
   {

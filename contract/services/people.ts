@@ -58,7 +58,7 @@ export const peopleService = service('dwrCoachingOVService', {
       'schRes: id name phone mail? ended:1/0? photo? mother? father? address? other? gender? birth? blood? postcode?',
   }),
   /**
-   * When people change the number that they sign in with, the reply's `number` is the opaque id of the new one. Phones
+   * When people change the number that they sign in with, the reply's `number` is the signed id of the new one. Phones
    * need it for the next sign-in, as the `numberKey` of `login.ts`.
    */
   changeDetails: sets('updDetails', managers, changedDetails, { number: as<string | undefined>() }),
@@ -68,7 +68,7 @@ export const peopleService = service('dwrCoachingOVService', {
   /** The next free admission id of a year. */
   nextAdmissionId: reads('getAdmId', 'addStudent', 'year $bid $otype', { id: as<string | null>('res') }),
   /**
-   * `day` is the day of admission, and `fee` charges the admission fee. The `key` in the reply is the opaque id of the
+   * `day` is the day of admission, and `fee` charges the admission fee. The `key` in the reply is the signed id of the
    * new student.
    */
   admitStudent: adds(
@@ -150,7 +150,7 @@ export const placeService = service(
 );
 export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 
-/** The columns of a person; `key` is the opaque id. */
+/** The columns of a person; `key` is the signed id. */
 const personColumns = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
 const detailColumns =
   'father=fatherName? mother=motherName? registration=regNo? bloodGroup=bloodGroup? address=address1?';

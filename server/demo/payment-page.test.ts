@@ -10,7 +10,7 @@ import { cardHandOff, paymentService, toPaidFor, walletHandOff } from '../../con
 import { serveBank } from '../bank.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { receiptsOf } from '../domain/receipts.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
 import { actAs, demoPhones, openDemo } from '../testing.ts';
 
@@ -22,7 +22,7 @@ test('the payment page refuses an address that was changed by hand, and two wind
   const meera = actAs(demoPhones.meera);
   const student = Number(meera.account.id);
   /** Starts to pay the student's fee, or an activity if `key` is the activity's. */
-  const begin = (key = opaque('fee', student)) =>
+  const begin = (key = signedKey('fee', student)) =>
     meera.service(paymentService).beginPayment({ paidFor: toPaidFor(key) });
   const first = await begin();
   const second = await begin();
@@ -32,7 +32,7 @@ test('the payment page refuses an address that was changed by hand, and two wind
     ['a smaller amount', { amount: '1' }],
     ['a total without the surcharge', { total: '2500' }],
     ['a key that is not encoded', { key: '1' }],
-    ['a key that stands for no payment', { key: opaque('fee', 1) }],
+    ['a key that stands for no payment', { key: signedKey('fee', 1) }],
     ['an amount with a part of a paisa', { amount: '2500.001' }],
   ] as const)
     assert.equal((await visit(change)).statusCode, 404, what);
@@ -93,7 +93,7 @@ test("the module of a deployment's bank sets the surcharge, and without its func
     await fastify().register(serveBank);
     const payment = await lena
       .service(paymentService)
-      .beginPayment({ paidFor: toPaidFor(opaque('fee', lena.account.id)) });
+      .beginPayment({ paidFor: toPaidFor(signedKey('fee', lena.account.id)) });
     assert.deepEqual(
       [payment.amount, payment.surcharge, Number(payment.total)],
       ['1800', charge, 1800 + Number(charge)],

@@ -7,7 +7,7 @@ import { hasLogo } from './logo.ts';
 import { fullName } from './names.ts';
 import { newestEnrolmentSql } from './places.ts';
 import { isStudent } from './roles.ts';
-import { opaque } from './secrets.ts';
+import { signedKey } from './secrets.ts';
 import { numberKeyOf, type Session } from './signin.ts';
 
 export interface AccountRow {
@@ -65,7 +65,7 @@ const lastBatchDaySql = `coalesce((
 export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or ${lastBatchDaySql} >= today())`;
 
 /** The secret part of the address that opens an account. */
-export const loginKey = (account: number) => opaque('login', account);
+export const loginKey = (account: number) => signedKey('login', account);
 const timeOrNull = (time: number | null) => (time === null ? null : wireTime(time));
 const textOrNull = (value: number | null) => (value === null ? null : String(value));
 
@@ -97,7 +97,7 @@ export function peopleOf(phone: string): Person[] {
     status: null,
     statusSince: null,
     id: String(row.id),
-    key: opaque('user', row.id),
+    key: signedKey('user', row.id),
   }));
 }
 
@@ -106,10 +106,10 @@ export function accountsOf(phone: string): Account[] {
   // Some ids are sent twice. `Account` says what each of them is for.
   return rows.map(row => ({
     id: String(row.id),
-    key: opaque('account', row.id),
+    key: signedKey('account', row.id),
     phone: row.phone,
     member: String(row.id),
-    memberKey: opaque('member', row.id),
+    memberKey: signedKey('member', row.id),
     firstName: row.first_name,
     lastName: row.last_name,
     organisation: String(row.organisation),
@@ -126,7 +126,7 @@ export function accountsOf(phone: string): Account[] {
     sectionName: row.section_name,
     access: row.access,
     loginKey: loginKey(row.id),
-    loginId: opaque('account', row.id),
+    loginId: signedKey('account', row.id),
     since: timeOrNull(row.since),
     photo: row.photo,
     fileServer: settings.fileServer,

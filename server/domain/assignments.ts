@@ -12,7 +12,7 @@ import { addFeedItem } from './feed.ts';
 import { fullNameSql } from './names.ts';
 import { allPlacesOf, notPromotedBySql, type Place, placeName } from './places.ts';
 import { refuse } from './refusals.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 /** "2027-03-31 23:59:59": pages expect a due day with a time. */
 const endOf = (day: string) => `${day} 23:59:59`;
@@ -96,7 +96,7 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
   created: wireTime(row.created),
   instructions: row.instructions,
   mayChange: row.author === caller.account || managesCourses(caller),
-  key: opaque('assignment', row.id),
+  key: signedKey('assignment', row.id),
 });
 
 /*
@@ -181,7 +181,7 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
         comment: row.comment,
         rating: row.rating,
         account: String(row.account),
-        key: opaque('submission', row.id),
+        key: signedKey('submission', row.id),
       }),
     );
 
@@ -215,8 +215,8 @@ const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql:
         // After an answer was given back and sent again, the stored stars are still those of the first answer.
         rating: row.reviewed === null ? 0 : row.rating,
         instructions: row.instructions,
-        key: opaque('assignment', row.id),
-        submission: opaque('submission', row.submission),
+        key: signedKey('assignment', row.id),
+        submission: signedKey('submission', row.submission),
       }),
     );
 /** The assignments that wait for a student's answer, ordered by the day on which they are due. */

@@ -27,7 +27,7 @@ import {
 } from './attempts.ts';
 import { minute, now } from './clock.ts';
 import { type Channel, canSend, sendAtOnce } from './outbox.ts';
-import { fingerprint, hashCode, idOfKey, matchesCode, opaque, signature } from './secrets.ts';
+import { fingerprint, hashCode, idOfKey, matchesCode, signature, signedKey } from './secrets.ts';
 import { isTrialNumber, type Outcome, phoneOf } from './signin.ts';
 
 /** `lifetime` is how long a password is valid, and `tries` how often it can be tried. */
@@ -56,7 +56,7 @@ export const provedDestinations = (number: string): Destination[] =>
  * or "mail", and the number that was asked about.
  */
 export function otpTargets(number: string) {
-  const targetId = (target: 'own' | Channel) => opaque('target', `${target} ${number}`);
+  const targetId = (target: 'own' | Channel) => signedKey('target', `${target} ${number}`);
   const destinations = provedDestinations(number);
   const newestAddress = (channel: Channel) =>
     canSend(channel) ? destinations.find(destination => destination.channel === channel)?.address : undefined;

@@ -7,7 +7,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { authorNameSql, idAboveAll, isPostVisibleSql, sqlValues, timeText } from './community.ts';
 import { notify } from './push.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 interface News {
   kind: PostNewsKind;
@@ -55,9 +55,9 @@ export function newsFor(
   const newestFirst = [...forCallerAlone, ...forEverybody].sort((one, other) => other.id - one.id);
   return newestFirst.slice(0, most).map(row => ({
     id: String(row.id),
-    key: opaque('news', row.id),
+    key: signedKey('news', row.id),
     postId: String(row.post),
-    postKey: opaque('post', row.post),
+    postKey: signedKey('post', row.post),
     who: row.who,
     kind: wordOf(postNewsKind, row.kind),
     time: timeText(row.created),

@@ -13,7 +13,7 @@ import {
   timeText,
 } from './community.ts';
 import { recordNews } from './community-news.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export interface StoredPost {
   id: number;
@@ -49,13 +49,13 @@ export const postsSql = `
 
 export const postRow = (row: StoredPost): PostRow => ({
   id: String(row.id),
-  key: opaque('post', row.id),
+  key: signedKey('post', row.id),
   authorId: String(row.author),
-  authorKey: opaque('member', row.author),
+  authorKey: signedKey('member', row.author),
   author: row.author_name,
   role: row.role,
   pageId: String(row.page),
-  pageKey: opaque('page', row.page),
+  pageKey: signedKey('page', row.page),
   page: row.page_name,
   text: row.text,
   time: timeText(row.created),
@@ -129,7 +129,7 @@ export const postByKey = (caller: Caller, key: string) => findPost(caller, key) 
 export function commentByKey(caller: Caller, key: string) {
   const id = Number(idOfKey('comment', key) ?? 0);
   const comment = store.one<{ post: number }>('select post from post_comment where id = ?', id);
-  const post = comment && findPost(caller, opaque('post', comment.post));
+  const post = comment && findPost(caller, signedKey('post', comment.post));
   return post && { id, post };
 }
 /** The post as a list of one. The list is empty when the caller may not see the post. */

@@ -10,7 +10,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { fullNameSqlOf } from './names.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 /** A time as the community's calls have it, "2027-04-01 07:30:00.0". Phones expect the fraction of a second. */
 export const timeText = (time: number) => `${wireTime(time)}.0`;
@@ -77,7 +77,7 @@ export function pagesOf(caller: Caller): PageRow[] {
   );
   return rows.map(row => ({
     id: String(row.id),
-    key: opaque('page', row.id),
+    key: signedKey('page', row.id),
     name: row.name,
     authorId: String(row.author ?? ''),
     author: row.author_name,

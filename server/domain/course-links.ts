@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classRunsSql, findAll, findOne, worksHereSql } from './courses.ts';
 import { fullNameSql } from './names.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 /** The tables with the links of a subject, by the kind of id that calls send for a link. */
 const linkTables = { 'subject class': 'subject_class', 'subject author': 'subject_author' };
@@ -36,7 +36,7 @@ interface LinkRow {
   /** Null if there is no link. */
   linkId: number | null;
 }
-const keyOfLink = (kind: string, id: number | null) => (id === null ? null : opaque(kind, id));
+const keyOfLink = (kind: string, id: number | null) => (id === null ? null : signedKey(kind, id));
 /** Calls name a class by its plain id, so that is its `key` here. */
 export const classCandidates = (caller: Caller, subject: number) =>
   findAll<LinkRow>(
@@ -54,7 +54,11 @@ export const authorCandidates = (caller: Caller, subject: number) =>
      where ${worksHereSql} order by lower(${fullNameSql}), a.id`,
     { subject },
   ).map(
-    (row): Candidate => ({ ...row, key: opaque('member', row.id), linkKey: keyOfLink('subject author', row.linkId) }),
+    (row): Candidate => ({
+      ...row,
+      key: signedKey('member', row.id),
+      linkKey: keyOfLink('subject author', row.linkId),
+    }),
   );
 
 export const batchChapters = (caller: Caller, batch: number, subject: number) =>
@@ -67,7 +71,7 @@ export const batchChapters = (caller: Caller, batch: number, subject: number) =>
   ).map(
     (row): BatchChapter => ({
       ...row,
-      key: opaque('chapter', row.id),
+      key: signedKey('chapter', row.id),
       linkKey: keyOfLink('batch chapter', row.linkId),
     }),
   );

@@ -20,7 +20,7 @@ import { noLastDay } from './clock.ts';
 import { fullNameSql } from './names.ts';
 import { leftBehindSql } from './places.ts';
 import { isStaffSql } from './roles.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export const managesCourses = (caller: Caller) => holds(caller, 'learn');
 
@@ -171,7 +171,7 @@ export const writtenSubjects = (caller: Caller) =>
   ).map(
     (row): WrittenSubject => ({
       ...row,
-      key: opaque('learning subject', row.id),
+      key: signedKey('learning subject', row.id),
       colour: toColour(row.colour),
       classes: joinNames(row.classes),
       authors: joinNames(row.authors),
@@ -202,7 +202,7 @@ export function studiedSubjects(caller: Caller) {
   ).map(
     (row): StudiedSubject => ({
       ...row,
-      key: opaque('learning subject', row.id),
+      key: signedKey('learning subject', row.id),
       // Calls send the plain ids of classes and sections, so their keys are these ids.
       classKey: String(row.classId),
       sectionKey: row.sectionId === null ? null : String(row.sectionId),
@@ -216,12 +216,12 @@ export const chaptersOf = (caller: Caller, subject: number) =>
     `select c.id, c.name, c.published, ${countInChapterSql('file')} files, ${countInChapterSql('video')} videos
      from ${chaptersSql} where s.id = :subject and ${maySeeChapterSql(caller)} order by c.id`,
     { subject },
-  ).map((row): Chapter => ({ ...row, published: !!row.published, key: opaque('chapter', row.id) }));
+  ).map((row): Chapter => ({ ...row, published: !!row.published, key: signedKey('chapter', row.id) }));
 
 export const topicsOf = (chapter: number) =>
   store
     .all<Omit<Topic, 'key'>>('select id, name from topic where chapter = ? and removed = 0 order by id', chapter)
-    .map((row): Topic => ({ ...row, key: opaque('topic', row.id) }));
+    .map((row): Topic => ({ ...row, key: signedKey('topic', row.id) }));
 
 /**
  * The chapters and topics of a student's courses whose names contain a text. Upper and lower case make no difference.
@@ -235,11 +235,11 @@ export function searchCourses(caller: Caller, text: string) {
   return {
     chapters: search<{ name: string; id: number; colour: string }>(
       `select c.id, c.name, s.colour from ${chaptersSql} where ${maySeeChapterSql(caller)} order by s.id, c.id`,
-    ).map(row => ({ ...row, key: opaque('chapter', row.id) })),
+    ).map(row => ({ ...row, key: signedKey('chapter', row.id) })),
     topics: search<{ name: string; id: number; colour: string }>(
       `select t.id, t.name, s.colour from ${chaptersSql} join topic t on t.chapter = c.id
        where t.removed = 0 and ${maySeeChapterSql(caller)} order by s.id, c.id, t.id`,
-    ).map(row => ({ ...row, key: opaque('topic', row.id) })),
+    ).map(row => ({ ...row, key: signedKey('topic', row.id) })),
   };
 }
 
@@ -266,7 +266,7 @@ export const subjectsOfClass = (caller: Caller, classId: number) =>
     `select s.id, s.name from learning_subject s join subject_class l on l.learning_subject = s.id
      where l.class = :classId and ${maySeeSubjectSql(caller)} order by s.id`,
     { classId },
-  ).map(row => ({ ...row, key: opaque('learning subject', row.id) }));
+  ).map(row => ({ ...row, key: signedKey('learning subject', row.id) }));
 
 /* Changes */
 

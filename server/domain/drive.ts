@@ -12,7 +12,7 @@ import { duplicate } from './names.ts';
 import { classGroupsOf } from './places.ts';
 import { notify } from './push.ts';
 import { nobodyChosen } from './refusals.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 /** Who can see a folder: everybody, the staff, the students of the chosen classes, or its owner alone. */
 type Access = 'everybody' | 'staff' | 'classes' | 'owner';
@@ -64,7 +64,7 @@ function canSee(caller: Caller, { id, branch, access, owner }: FolderRow) {
 
 const toDriveFolder = ({ id, parent, name, fileCount }: FolderRow): DriveFolder => ({
   id,
-  key: opaque('folder', id),
+  key: signedKey('folder', id),
   parent,
   name,
   fileCount,
@@ -112,7 +112,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     folders: subfolders.map(toDriveFolder),
     files: files.map(({ file, name, size, isOwn }) => ({
       id: file,
-      key: opaque('file', file),
+      key: signedKey('file', file),
       name: toNameAndSize({ name, size, duration: '' }),
       isOwn: !!isOwn,
     })),

@@ -14,7 +14,7 @@ import { managesCourses, sqlValues } from './courses.ts';
 import { fullNameSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import { allPlacesOf, notPromotedBySql } from './places.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export interface ExamFields {
   title: string;
@@ -200,7 +200,7 @@ export function examRow(exam: Exam): ExamRow {
     subjects: [...subjects.values()].map(escapeName).join(','),
     marksHidden: !!exam.marks_hidden,
     kind: exam.practice ? 'practice' : 'exam',
-    key: opaque('exam', exam.id),
+    key: signedKey('exam', exam.id),
   };
 }
 

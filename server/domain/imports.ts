@@ -11,7 +11,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { classRunsSql, sqlValues } from './courses.ts';
 import { isStaffSql } from './roles.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export interface HeadSubject {
   id: number;
@@ -52,7 +52,7 @@ const subjectsAtHead = (caller: Caller, classId: number, takenSql: string) =>
        where l.class = :classId and ${canBeTakenSql} order by s.id`,
       { ...sqlValues(caller), classId },
     )
-    .map(row => ({ ...row, key: opaque('learning subject', row.id) }));
+    .map(row => ({ ...row, key: signedKey('learning subject', row.id) }));
 /**
  * The subjects of a class at the head branch. `taken` is 1 if this branch has a copy of the subject. A copy that it has
  * removed doesn't count, so the subject can be copied again.

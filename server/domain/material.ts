@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now, wireTime } from './clock.ts';
 import { chapterById, kindLetters, type Lesson, type MaterialKind } from './courses.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export interface Material {
   id: number;
@@ -71,7 +71,7 @@ export function materialIn({ chapter, topic }: Lesson) {
     summaries: rowsOf('summary').map(
       (row): Summary => ({
         id: row.id,
-        key: opaque('summary', row.id),
+        key: signedKey('summary', row.id),
         heading: row.title,
         text: row.text,
         topics: topicsOf(row),
@@ -80,7 +80,7 @@ export function materialIn({ chapter, topic }: Lesson) {
     files: rowsOf('file').map(
       (row): ChapterFile => ({
         id: row.id,
-        key: opaque('chapter file', row.id),
+        key: signedKey('chapter file', row.id),
         name: row.title,
         size: row.size,
         file: row.link,

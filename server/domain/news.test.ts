@@ -21,7 +21,7 @@ import { mailFeed } from './mailings.ts';
 import { tellOfLockedPin } from './news.ts';
 import { openPayment, takePayment } from './payments.ts';
 import type { Member } from './people.ts';
-import { opaque } from './secrets.ts';
+import { signedKey } from './secrets.ts';
 import { numberKeyOf } from './signin.ts';
 
 before(openDemo);
@@ -66,7 +66,7 @@ test('each event is told once, and only to the people whom it concerns', async (
   const changeRights = (access: string) =>
     asha()
       .service(peopleService)
-      .changeRights({ member: opaque('member', idOf(ravi())), access, before: '' });
+      .changeRights({ member: signedKey('member', idOf(ravi())), access, before: '' });
   const suggest = () =>
     nina().service(suggestionBox).addSuggestion({ title: 'Chess club', text: 'On Fridays', sender: '' });
   const enterPinOfNina = (pin: string) =>

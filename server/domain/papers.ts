@@ -4,7 +4,7 @@ import type { QuestionRow, SectionRow } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type Exam, examById, isDraftOf } from './exams.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export interface ExamSection {
   id: number;
@@ -38,7 +38,7 @@ export const hasOptions = ({ type }: Pick<ExamQuestion, 'type'>) => type === typ
 
 /**
  * Makes a function that finds a section or question by its key, if it belongs to a draft that the caller wrote.
- * `kind` is the kind of record for which the key was made (`opaque`).
+ * `kind` is the kind of record for which the key was made (`signedKey`).
  */
 const finderInDrafts =
   <Row extends { exam: number }>(kind: string, table: string) =>
@@ -57,7 +57,7 @@ export const sectionsOf = ({ id }: Pick<Exam, 'id'>) =>
       name: row.name,
       remark: row.remark,
       total: String(row.total),
-      key: opaque('exam section', row.id),
+      key: signedKey('exam section', row.id),
     }),
   );
 /**
@@ -83,7 +83,7 @@ export const paperFields = (row: ExamQuestion) => ({
 export const questionRow = (row: ExamQuestion): QuestionRow => ({
   ...paperFields(row),
   correct: String(row.correct),
-  key: opaque('exam question', row.id),
+  key: signedKey('exam question', row.id),
 });
 
 /** The number for a text such as "2.5". Undefined if it is not on the scale of marks. */

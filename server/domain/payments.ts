@@ -92,8 +92,8 @@ export const takePayment = (payment: Payment) =>
     const optional = charge ? optionalCharge(account, charge) : undefined;
     // The price of a trip can have changed since the payment began: the student has paid the earlier price.
     if (optional) store.change('charge', optional.id, { amount });
-    // When another payment has paid for the trip already, this money counts for the student's fees. As `chargesFor` is
-    // empty then, the receipt lists no charges.
+    // Money for fees pays the charges that were open when the payment began. Money for a trip that another payment has
+    // paid for already counts for the fees too, but then there are no such charges and the receipt lists none.
     const paidFor = optional ? { optional } : { charges: chargesFor({ id }) };
     const newReceipt = receiveMoney(account, { mode: payMode.online, amount, ...paidFor });
     store.change('payment', id, { state: 'paid', receipt: newReceipt });

@@ -29,7 +29,7 @@ export interface Member {
   /** 0 for somebody who has left the branch. */
   active: number;
 }
-/** Finds a person of the branch. Pages with lists send the plain id of the account, profiles the opaque one. */
+/** Finds a person of the branch. Pages with lists send the plain id of the account, profiles the signed one. */
 const memberOf = ({ branch }: Caller, id: string) =>
   store.one<Member>(
     `select id, person, role, active from account where id = ? and branch = ? and role <> '${roles.hidden}'`,

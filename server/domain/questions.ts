@@ -17,7 +17,7 @@ import { attendedSql, chapterById, type Lesson, maySeeChapterSql, sqlValues } fr
 import { addFeedItem } from './feed.ts';
 import { fullNameSql, fullNameSqlOf } from './names.ts';
 import { rulesOf } from './rules.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export interface Question {
   id: number;
@@ -86,16 +86,16 @@ const questionsSql = (caller: Caller) => `
 const questionRow = (row: StoredQuestion): QuestionRow => ({
   text: row.text,
   id: String(row.id),
-  key: opaque('question', row.id),
+  key: signedKey('question', row.id),
   answer: row.answer,
   closed: !!row.closed,
   closedBy: row.closed_by,
   closedAt: row.closed ? wireTime(row.closed) : null,
   originalId: row.original_id === null ? noQuestion : String(row.original_id),
-  originalKey: row.original_id ? opaque('question', row.original_id) : null,
+  originalKey: row.original_id ? signedKey('question', row.original_id) : null,
   originalText: row.original_text,
   authorId: String(row.author),
-  authorKey: opaque('member', row.author),
+  authorKey: signedKey('member', row.author),
   author: row.author_name,
   place: row.place,
   time: wireTime(row.created),
@@ -155,7 +155,7 @@ function questionById(caller: Caller, id: string | number | undefined) {
 }
 export const questionByKey = (caller: Caller, key: string) => questionById(caller, idOfKey('question', key));
 
-/** The tables whose rows can be liked, by the kind that their keys were made with (`opaque`). */
+/** The tables whose rows can be liked, by the kind that their keys were made with (`signedKey`). */
 const likedTables = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
 type LikedTable = (typeof likedTables)[keyof typeof likedTables];
 /** A question, an answer or a comment. */
@@ -225,7 +225,7 @@ export const answersTo = (caller: Caller, { id }: Question) =>
         time: wireTime(row.created),
         likes: row.likes,
         liked: !!row.liked,
-        key: opaque('answer', row.id),
+        key: signedKey('answer', row.id),
       }),
     );
 /** The caller's answer to a question, which can be changed. */
@@ -270,7 +270,7 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
         time: wireTime(row.created),
         likes: row.likes,
         id: String(row.id),
-        key: opaque('question comment', row.id),
+        key: signedKey('question comment', row.id),
         liked: !!row.liked,
         authorId: String(row.author),
       }),

@@ -23,7 +23,7 @@ import { store } from '../store/store.ts';
 import { newDatabase } from '../store/testing.ts';
 import { type ActingPerson, actAs, demoPhones, refused, resetClock } from '../testing.ts';
 import { hour, now, setClock, today } from './clock.ts';
-import { opaque } from './secrets.ts';
+import { signedKey } from './secrets.ts';
 
 /** Tests that need the database as a file in the data folder are skipped with PostgreSQL, which has none there. */
 const skip = !!settings.database;
@@ -98,7 +98,7 @@ const count = (rows: string) => store.all(`select 1 from ${rows}`).length;
 
 test('a repeated call adds its record again only if a colleague has taken the first one back', async () => {
   const [asha, isha] = twoAdministrators();
-  const student = opaque('member', actAs(demoPhones.dev, ({ role }) => role === roles.student).account.id);
+  const student = signedKey('member', actAs(demoPhones.dev, ({ role }) => role === roles.student).account.id);
   const { lines, balance, key } = await asha.service(counterService).openFees({ student, classId: '' });
   const payable = lines.reduce((sum, line) => sum + signedDue(line), signedPaise(balance)) / 100;
   // The student pays all that is due in cash. The server doesn't need the fields that are empty.
@@ -133,7 +133,7 @@ test('a repeated call adds its record again only if a colleague has taken the fi
   const newest = (rows: string) => store.one<{ id: number }>(`select max(id) id from ${rows}`)!.id;
   const publishedExams = "exam where state = 'P'";
   // This exam is withdrawn, so that one of the cases below can publish it.
-  const exam = opaque('exam', newest(publishedExams));
+  const exam = signedKey('exam', newest(publishedExams));
   await asha.service(examService).publishExam({ exam, published: false });
 
   const cases: {
@@ -159,13 +159,15 @@ test('a repeated call adds its record again only if a colleague has taken the fi
       rows: 'learning_subject where removed = 0',
       add: who => who.service(courseService).addSubject({ name: 'Botany', colour: 'green' }),
       takeBack: who =>
-        who.service(courseService).deleteSubject({ subject: opaque('learning subject', newest('learning_subject')) }),
+        who
+          .service(courseService)
+          .deleteSubject({ subject: signedKey('learning subject', newest('learning_subject')) }),
     },
     {
       rows: 'chat_member',
       add: who => who.service(chatService).addMember(member),
       takeBack: who =>
-        who.service(chatService).removeMember({ membership: opaque('chat member', newest('chat_member')) }),
+        who.service(chatService).removeMember({ membership: signedKey('chat member', newest('chat_member')) }),
     },
     {
       rows: publishedExams,

@@ -7,7 +7,7 @@ import { testBelongsTo, testService } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
 import { hour, minute, setClock } from './clock.ts';
-import { opaque } from './secrets.ts';
+import { signedKey } from './secrets.ts';
 
 before(openDemo);
 afterEach(resetClock);
@@ -25,7 +25,7 @@ const openers = {
     const person = actAs(demoPhones.nina);
     setClock(opened);
     const sitting = person.service(sittingService);
-    const { questions } = await sitting.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
+    const { questions } = await sitting.openPaper({ exam: signedKey('exam', id), mode: 'sit', device: 'phone' });
     const { id: question, key: sheet } = questions[0]!;
     const save = (answer: number, givenAt: number | '') =>
       sitting.saveAnswer({ answer, files: '', review: false, sheet, question, givenAt });
@@ -41,7 +41,7 @@ const openers = {
     setClock(opened);
     const tests = person.service(testService);
     const { key: sheet, questions } = await tests.start({
-      test: opaque('test', id),
+      test: signedKey('test', id),
       first: true,
       belongsTo: testBelongsTo.subject,
     });

@@ -15,10 +15,10 @@ export const signature = (text: string) => {
 /** Caches keys of records by their content, as "member:12", because replies name the same people again and again. */
 const cachedKeys = new Map<string, string>();
 /**
- * The key of a record, which nobody else can make up: `opaque('member', 12)` is the key of account 12. Everybody can
+ * The key of a record, which nobody else can make up: `signedKey('member', 12)` is the key of account 12. Everybody can
  * decode its content, so it must not contain secrets.
  */
-export const opaque = (kind: string, id: string | number) => {
+export const signedKey = (kind: string, id: string | number) => {
   const content = `${kind}:${id}`;
   let key = cachedKeys.get(content);
   if (!key) {
@@ -29,7 +29,7 @@ export const opaque = (kind: string, id: string | number) => {
   }
   return key;
 };
-/** The `id` from which `opaque` made a key. Undefined when the signature is wrong or the kind is another one. */
+/** The `id` from which `signedKey` made a key. Undefined when the signature is wrong or the kind is another one. */
 export function idOfKey(kind: string, key: string): string | undefined {
   const text = key.slice(0, -signatureLength);
   if (!areEqual(key.slice(-signatureLength), signature(text))) return undefined;

@@ -4,7 +4,7 @@
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
-import { fingerprint, hashCode, idOfKey, matchesCode, opaque, randomKey } from './secrets.ts';
+import { fingerprint, hashCode, idOfKey, matchesCode, randomKey, signedKey } from './secrets.ts';
 
 const pinTries = 5;
 /** How long after a one-time password people can set a new PIN or password. */
@@ -28,8 +28,8 @@ export const phoneOf = (number: string) =>
     number,
   );
 
-/** The opaque id of a mobile number. Devices on which it was proved keep this id, so the kind 'person' can't change. */
-export const numberKeyOf = (number: string) => opaque('person', number);
+/** The signed id of a mobile number. Devices on which it was proved keep this id, so the kind 'person' can't change. */
+export const numberKeyOf = (number: string) => signedKey('person', number);
 export const numberOf = (key: string) => idOfKey('person', key);
 
 /** Whether a typed PIN or password was right. "blocked" means that there were too many wrong ones before. */

@@ -16,7 +16,7 @@ import { owesTooMuch } from './fees.ts';
 import { fullNameSql } from './names.ts';
 import type { ExamQuestion } from './papers.ts';
 import { isKnownTurn, leaveSeats, type Sitting, takeSeat } from './seats.ts';
-import { fingerprint, idOfKey, opaque } from './secrets.ts';
+import { fingerprint, idOfKey, signedKey } from './secrets.ts';
 
 export interface Sheet {
   id: number;
@@ -47,7 +47,7 @@ export const examOf = ({ exam }: Sheet) => store.one<Exam>('select * from exam w
  * teachers, the key saves nothing.
  */
 export const answersKey = (sheet: Sheet | undefined) =>
-  opaque('exam answers', sheet ? `${sheet.id}.${sheet.turn}` : '0');
+  signedKey('exam answers', sheet ? `${sheet.id}.${sheet.turn}` : '0');
 /** Finds the sheet for an `answersKey`, with the turn of the device that has this key. */
 export function answersByKey({ account }: Caller, key: string) {
   const [id, turn] = (idOfKey('exam answers', key) ?? '').split('.');
@@ -64,7 +64,7 @@ export function sittingByKey(caller: Caller, key: string) {
   const exam = caller.student ? undefined : examById(caller, id);
   return exam && { exam, student: student!, sheet: sheetOf(exam, student!) };
 }
-export const sittingKey = (exam: Pick<Exam, 'id'>, student: number) => opaque('exam sheet', `${exam.id}.${student}`);
+export const sittingKey = (exam: Pick<Exam, 'id'>, student: number) => signedKey('exam sheet', `${exam.id}.${student}`);
 
 /**
  * The students who have opened a paper in the current second. When many start at the same minute, only some are let in
@@ -162,7 +162,7 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
     score: result ? String(result.score) : '',
     marksHidden: !!exam.marks_hidden,
     kind: exam.practice ? 'practice' : 'exam',
-    key: opaque('exam', exam.id),
+    key: signedKey('exam', exam.id),
   };
 }
 

@@ -4,7 +4,7 @@ import { type BatchTest, type GivenTest, type Test, withheld } from '../../contr
 import type { Caller } from './accounts.ts';
 import { wireTime } from './clock.ts';
 import { placeOf } from './places.ts';
-import { opaque } from './secrets.ts';
+import { signedKey } from './secrets.ts';
 import {
   areAnswersReleased,
   isScheduled,
@@ -18,7 +18,7 @@ import { choicesOf, sheetOf } from './tests-taken.ts';
 
 const testRow = (test: StoredTest): Test => ({
   id: test.id,
-  key: opaque('test', test.id),
+  key: signedKey('test', test.id),
   type: typeOf(test),
   title: test.title,
   text: test.text,
@@ -45,7 +45,7 @@ function givenRow(test: ScheduledTest, account: number): GivenTest {
     ...testRow(test),
     reveal: areAnswersReleased(test) ? test.reveal : withheld,
     sheetId: sheet?.id ?? null,
-    sheet: sheet ? opaque('test sheet', sheet.id) : null,
+    sheet: sheet ? signedKey('test sheet', sheet.id) : null,
     started: sheet ? wireTime(sheet.started) : null,
     submitted: sheet?.submitted ? wireTime(sheet.submitted) : null,
     choices: sheet ? choicesOf(sheet) : null,

@@ -7,7 +7,7 @@ import type { Caller } from './accounts.ts';
 import { momentOf, now } from './clock.ts';
 import { attendedSql, maySeeSubjectSql, sqlValues } from './courses.ts';
 import { refuse } from './refusals.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 /** The fields of a test that staff can change. */
 export interface TestFields {
@@ -203,7 +203,7 @@ export function questionRow({ id, text, options, correct }: StoredQuestion, with
   const texts = JSON.parse(options) as string[];
   return {
     id,
-    key: opaque('test question', id),
+    key: signedKey('test question', id),
     text,
     option1: texts[0] ?? unusedOption,
     option2: texts[1] ?? unusedOption,

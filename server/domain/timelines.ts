@@ -6,7 +6,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { idAboveAll, isPostVisibleSql, sqlValues } from './community.ts';
 import { postId, postRow, postsSql, type StoredPost } from './community-posts.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 /**
  * Whether a call asks for a post `p` on a community page `page`: it is by this author, and older than those that the
@@ -53,7 +53,7 @@ export function filesBy(caller: Caller, personKey: string, strip: FileStrip, anc
   const postedFiles: PostedFile[] = [];
   for (const { id, files } of posts) {
     if (postedFiles.length >= least) break;
-    const postKey = opaque('post', id);
+    const postKey = signedKey('post', id);
     const fitting = readStoredList(files).filter(file => belongsTo(strip, file));
     postedFiles.push(...fitting.map(file => ({ ...file, key: postKey })));
   }

@@ -8,7 +8,7 @@ import { toTicks } from '../../contract/website.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { fileOf, ownFiles, type StoredFile } from './files.ts';
-import { idOfKey, opaque } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
 /**
@@ -111,7 +111,8 @@ export function nameFiles(list: string) {
   for (const { id, name } of readStoredList(list)) store.change('file', id, { name });
 }
 
-export const keyOfPart = ({ branch, section, number }: PartId) => opaque('website', `${branch}.${section}.${number}`);
+export const keyOfPart = ({ branch, section, number }: PartId) =>
+  signedKey('website', `${branch}.${section}.${number}`);
 /** Returns the function that finds a part of this section by its key, if it belongs to the caller's branch. */
 export const partByKey =
   (section: string) =>
@@ -124,7 +125,7 @@ interface Picture {
   file: string;
 }
 export const pictureKey = ({ album, file }: { album: PartId; file: string }) =>
-  opaque('website picture', `${keyOfPart(album)}.${file}`);
+  signedKey('website picture', `${keyOfPart(album)}.${file}`);
 export function pictureByKey(caller: Caller, key: string): Picture | undefined {
   // There is no dot in the album's key, since a key has only letters, digits, "-" and "_".
   const [albumKey = '', file = ''] = (idOfKey('website picture', key) ?? '').split('.');

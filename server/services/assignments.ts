@@ -27,7 +27,7 @@ import { ownFiles } from '../domain/files.ts';
 import { materialIn } from '../domain/material.ts';
 import { placeName } from '../domain/places.ts';
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 /** Reads the fields of the form. Undefined if `due` is not a valid day; pages may add a time, "2027-04-01 23:59:59". */
@@ -57,7 +57,7 @@ serve(assignmentService, {
     students: studentsToChoose(caller, place).map(({ id, name }) => ({
       id: String(id),
       name,
-      key: opaque('member', id),
+      key: signedKey('member', id),
     })),
   }),
 
@@ -82,7 +82,7 @@ serve(assignmentService, {
     const { id, title: name, size, link: file, duration } = handedOutFile(assignment);
     return {
       assignments: [assignmentRow(caller, assignment)],
-      files: [{ key: opaque('chapter file', id), name, size, file, duration }],
+      files: [{ key: signedKey('chapter file', id), name, size, file, duration }],
       submissions: submissionsTo(caller, assignment),
     };
   },

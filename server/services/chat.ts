@@ -44,7 +44,7 @@ import { fullName } from '../domain/names.ts';
 import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
-import { idOfKey, opaque } from '../domain/secrets.ts';
+import { idOfKey, signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 /** The number of messages in a reply when a thread is opened, and when older messages are loaded. */
@@ -83,11 +83,11 @@ const previewLength = 200;
 const mostGroups = 500;
 
 const idText = (value: number | null) => (value === null ? null : String(value));
-const groupKey = (id: number) => opaque('chat group', id);
+const groupKey = (id: number) => signedKey('chat group', id);
 
 const toWire = (message: Message): ChatMessage => ({
   id: message.id,
-  key: opaque('chat message', message.id),
+  key: signedKey('chat message', message.id),
   group: message.group,
   groupKey: groupKey(message.group),
   senderId: String(message.sender),
@@ -241,9 +241,9 @@ serve(chatService, {
     return {
       members: membersOf(group).map(member => ({
         id: String(member.person),
-        key: opaque('user', member.person),
+        key: signedKey('user', member.person),
         account: String(member.account),
-        accountKey: opaque('member', member.account),
+        accountKey: signedKey('member', member.account),
         first: member.first_name ?? '',
         last: member.last_name,
         phone: seesAllNumbers || !isStudent(member) ? member.phone : null,
@@ -261,11 +261,11 @@ serve(chatService, {
   colleagues: (_, { group }) => ({
     colleagues: colleaguesOf(group).map(({ person, first_name, last_name, membership }) => ({
       id: String(person),
-      key: opaque('user', person),
+      key: signedKey('user', person),
       name: fullName(first_name, last_name),
       membershipId: idText(membership),
       // Teachers whom the timetable has added have the membership 0. They get no key, so that nobody can remove them.
-      membership: membership ? opaque('chat member', membership) : null,
+      membership: membership ? signedKey('chat member', membership) : null,
     })),
   }),
 
@@ -274,7 +274,7 @@ serve(chatService, {
     if (!account) return notAllowed;
     const id = addMember(group, account);
     refreshGroups(group, account);
-    return { membership: opaque('chat member', id) };
+    return { membership: signedKey('chat member', id) };
   },
 
   removeMember(caller, { membership: key }) {
@@ -293,7 +293,7 @@ serve(chatService, {
   subjects(_, { group }) {
     if (!isOfClass(group)) return { subjects: [] };
     return {
-      subjects: subjectsIn(group).map(({ id, name }) => ({ key: opaque('subject', id), id: String(id), name })),
+      subjects: subjectsIn(group).map(({ id, name }) => ({ key: signedKey('subject', id), id: String(id), name })),
     };
   },
 

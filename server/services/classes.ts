@@ -22,7 +22,7 @@ import { announceClassChange } from '../domain/moves.ts';
 import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
 import { invalid, isRefusal, noSession } from '../domain/refusals.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 /* The functions from here to `subjectHandlers` serve both classes and courses. */
@@ -73,7 +73,7 @@ serve(classService, {
 
   overview: (caller, { schoolClass }) => ({
     groups: groupsOfClass(caller, schoolClass).map(({ id, name }) => ({
-      key: opaque('chat group', id),
+      key: signedKey('chat group', id),
       name,
       teachers: teachersOf(id).join(', '),
     })),

@@ -52,7 +52,7 @@ import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
 import { forgetMail, hasProvedNumber, mailQuestionFor, sendLink } from '../domain/recovery.ts';
 import { invalid, isRefusal, notAllowed, outdated, refuse } from '../domain/refusals.ts';
-import { idOfKey, opaque } from '../domain/secrets.ts';
+import { idOfKey, signedKey } from '../domain/secrets.ts';
 import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
 
@@ -96,7 +96,7 @@ serve(timelineService, {
           email: mail,
           address,
           confirm: isAskedForMail,
-          key: opaque('member', caller.account),
+          key: signedKey('member', caller.account),
         },
       ],
       access: caller.access || null,
@@ -118,7 +118,7 @@ serve(timelineService, {
     const posts = newestPosts(caller, newest, postsAtOnce);
     return {
       // Without any post, the phone next asks for those after number 0.
-      newest: posts[0]?.key ?? opaque('post', 0),
+      newest: posts[0]?.key ?? signedKey('post', 0),
       pages: pagesOf(caller),
       promotions: promotionsOf(caller),
       posts,
@@ -183,9 +183,9 @@ serve(timelineService, {
       alertPhones('share', 'New post', [{ ...readers, who: 'everybody' }], { cause: caller.account });
     return {
       id: String(id),
-      key: opaque('post', id),
+      key: signedKey('post', id),
       time: timeText(time),
-      author: opaque('member', caller.account),
+      author: signedKey('member', caller.account),
     };
   },
 
@@ -217,7 +217,7 @@ serve(timelineService, {
     if (!text.trim() || text.length > longestComment) return invalid;
     const time = now();
     const replyAbout = (id: number, created: number) => ({
-      key: opaque('comment', id),
+      key: signedKey('comment', id),
       time: timeText(created),
       ...countReply('post_comment', post.id),
     });
@@ -238,9 +238,9 @@ serve(timelineService, {
   comments(_, { post }) {
     return {
       comments: commentsOn(post).map(row => ({
-        key: opaque('comment', row.id),
+        key: signedKey('comment', row.id),
         authorId: row.author,
-        authorKey: opaque('member', row.author),
+        authorKey: signedKey('member', row.author),
         author: row.name,
         text: row.text,
         time: timeText(row.created),
@@ -270,7 +270,7 @@ serve(timelineService, {
     const time = now();
     const id = addPage(caller, { ...page, replies: sent.replies }, time);
     tellBranch(caller, branchFor(caller, page.reach));
-    return { id: String(id), key: opaque('page', id), time: timeText(time) };
+    return { id: String(id), key: signedKey('page', id), time: timeText(time) };
   },
 
   changePage(caller, { page, changed, seen, ...sent }) {

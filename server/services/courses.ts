@@ -49,12 +49,12 @@ import {
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, mayAsk, questionsIn } from '../domain/questions.ts';
 import { invalid, notAllowed, outdated } from '../domain/refusals.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests-listed.ts';
 import { serve } from '../remoting.ts';
 
 /** The reply of calls that add a record. */
-const idAndKey = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
+const idAndKey = (kind: string, id: number) => ({ id, key: signedKey(kind, id) });
 const areTopicsOf = (chapter: number, topics: readonly TopicRecord[]) =>
   topics.every(topic => topic.chapter === chapter);
 

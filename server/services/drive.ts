@@ -5,7 +5,7 @@ import { withChanges } from '../domain/changes.ts';
 import { addFiles, classesOf, removeFile, saveFolder } from '../domain/drive.ts';
 import { ownFiles } from '../domain/files.ts';
 import { invalid, nothingWritten, tooManyFiles } from '../domain/refusals.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const mostFiles = 10;
@@ -14,7 +14,7 @@ serve(driveService, {
   addFolder(caller, { name, access, classes }) {
     // The id 0 stands for a new folder. `saveFolder` returns the id that it got, or why it can't be saved.
     const saved = saveFolder(caller, { id: 0, name, access }, classes);
-    return typeof saved === 'number' ? { id: saved, key: opaque('folder', saved) } : saved;
+    return typeof saved === 'number' ? { id: saved, key: signedKey('folder', saved) } : saved;
   },
   changeFolder(caller, { folder, name, access, classes, changed }) {
     const entered = withChanges(folder, { id: folder.id, name, access }, changed);

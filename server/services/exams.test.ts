@@ -6,7 +6,7 @@ import { noStem, numbered, toOptions } from '../../contract/paper.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { allSections, examService, readSections, sittingService } from '../../contract/services/exams.ts';
 import { momentOf, setClock, today } from '../domain/clock.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
@@ -130,7 +130,7 @@ test('an exam is for all students of a class, or for chosen ones', async () => {
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
   await assert.rejects(ravi().changePart({ ...partIds, sections: [], students: [] }), refused(commonCodes.notValid));
   // Somebody who has left the class since the page was opened is left out.
-  const gone = opaque('member', actAs(demoPhones.tara).account.id);
+  const gone = signedKey('member', actAs(demoPhones.tara).account.id);
   await ravi().changePart({ ...partIds, sections: [nina.section], students: [nina.key, gone] });
   assert.deepEqual([(await part()).students, (await part()).sectionIds], [1, nina.section]);
   const row = (await ravi().exams({ published: false, month: thisMonth() })).exams.find(({ key }) => key === exam)!;

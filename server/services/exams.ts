@@ -60,7 +60,7 @@ import {
 import { registrationOf } from '../domain/people.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { reopenSeats } from '../domain/seats.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 /** Refuses an edit after which stored answers would name other options. */
@@ -113,7 +113,7 @@ serve(examService, {
   addExam(caller, typed) {
     const fields = readExam(typed);
     if (!fields) return invalid;
-    return mayWriteExams(caller) ? { key: opaque('exam', addExam(caller, fields)) } : notAllowed;
+    return mayWriteExams(caller) ? { key: signedKey('exam', addExam(caller, fields)) } : notAllowed;
   },
   changeExam(_, { exam, ...typed }) {
     const fields = readExam(typed);
@@ -190,7 +190,7 @@ serve(examService, {
           sectionIds: places.map(({ id }) => id).join(','),
           sectionNames: places.map(({ name }) => escapeName(name ?? '')).join(','),
           students: countSitters(part),
-          exam: opaque('exam', exam.id),
+          exam: signedKey('exam', exam.id),
         };
       }),
     };
@@ -217,7 +217,7 @@ serve(examService, {
         admission: admission ?? '',
         section,
         chosen,
-        key: opaque('member', id),
+        key: signedKey('member', id),
       })),
     };
   },
@@ -237,7 +237,7 @@ serve(examService, {
     const fields = readSection(typed);
     if (!fields) return invalid;
     const id = addSection(exam.id, fields);
-    return { id, key: opaque('exam section', id) };
+    return { id, key: signedKey('exam section', id) };
   },
   changeSection(_, { section, ...typed }) {
     const fields = readSection(typed);
@@ -257,7 +257,7 @@ serve(examService, {
     // A sub question belongs to a stem of the same section: a question of 0 marks, which only has a text to read.
     if (parent && (parent.marks > 0 || parent.section !== section.id)) return invalid;
     const id = addQuestion({ ...fields, files, exam: exam.id, section: section.id, parent: parent?.id ?? null });
-    return { key: opaque('exam question', id) };
+    return { key: signedKey('exam question', id) };
   },
   changeQuestion(_, { section, question, ...typed }) {
     const fields = checkedQuestion({ ...typed, type: question.type }, question.parent !== null);

@@ -14,7 +14,7 @@ import { lessonAttendanceOf, monthsOfLessons } from '../domain/lesson-attendance
 import { merchantOf } from '../domain/payments.ts';
 import { unansweredPollOf } from '../domain/polls.ts';
 import { notAllowed } from '../domain/refusals.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 /**
@@ -32,7 +32,7 @@ const summaryOf = (caller: Caller, session: AcademicSession | undefined): Dashbo
   ...attendanceOf(caller, session),
   payment: merchantOf(caller.organisation) ? 'active' : 'notActivated',
   owed: caller.student ? rupees(balanceOf(caller.account)) : null,
-  owedKey: caller.student ? opaque('fee', caller.account) : null,
+  owedKey: caller.student ? signedKey('fee', caller.account) : null,
 });
 
 const unbilledFees = (student: number): UnbilledFee[] =>

@@ -13,7 +13,7 @@ import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { momentOf, plusDays, setClock, today } from '../domain/clock.ts';
 import { balanceOf, charge, openCharges, sumOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
@@ -22,7 +22,7 @@ afterEach(resetClock);
 const office = () => actAs(demoPhones.asha);
 const studentAt = (phone: string) => actAs(phone, ({ role }) => role === roles.student);
 const idOf = (phone: string) => Number(studentAt(phone).account.id);
-const keyOf = (phone: string) => opaque('member', idOf(phone));
+const keyOf = (phone: string) => signedKey('member', idOf(phone));
 
 /** The receipt that the counter sends for all open fees of a student. `change` replaces some of its fields. */
 async function receiptFor(student: string, paid: string, change = {}) {
@@ -65,7 +65,7 @@ async function chargeFor(student: string, rupees: string, change = {}) {
     draft: true,
 
     student,
-    components: [kinds[0]!.key],
+    kinds: [kinds[0]!.key],
     days: [today()],
     amounts: [rupees],
     types: ['debit'],
@@ -156,7 +156,7 @@ test('a student who has left stays in the dues until everything is paid', async 
     .service(peopleService)
     .endStudents({ students: [id], reason: 'Moved away' });
   assert.deepEqual(await readDues(), { ...before, students: before.students - 1 });
-  const key = opaque('member', id);
+  const key = signedKey('member', id);
   await office()
     .service(counterService)
     .addReceipt(await receiptFor(key, '7500'));
@@ -220,7 +220,7 @@ test('money can be booked for days from the beginning of the previous academic s
 
 test('students can only pay their own fees, and the server names the amount', async () => {
   const lena = actAs(demoPhones.lena).service(paymentService);
-  const feeOf = (phone: string) => toPaidFor(opaque('fee', idOf(phone)));
+  const feeOf = (phone: string) => toPaidFor(signedKey('fee', idOf(phone)));
   // Lena names another student's fee, and an id in place of a key.
   for (const paidFor of [feeOf(demoPhones.dev), toPaidFor('1')])
     await assert.rejects(lena.beginPayment({ paidFor }), refused(commonCodes.notAllowed));

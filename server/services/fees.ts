@@ -32,7 +32,7 @@ import {
 } from '../domain/receipts.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 /** Refuses a call when something else was booked while the form was open. The page then loads the fees again. */
@@ -67,7 +67,7 @@ const chargeLine = ({ name, day, amount }: Charge) => ({
   amount: withoutSign(amount),
 });
 /** The key by which a page names a charge for a new receipt. */
-const chargeKey = (id: number) => opaque('charge', id);
+const chargeKey = (id: number) => signedKey('charge', id);
 /** The lines of a receipt: its charges, and last the balance of earlier receipts, which pages know as "PBal". */
 const receiptLines = (receipt: Receipt) => [
   ...chargesOn(receipt).map(chargeLine),
@@ -127,7 +127,7 @@ serve(counterService, {
   openFees: (_, { student }) => ({
     balance: rupees(carriedBalance(student.id)),
     // The key of this balance, which is the last line of the next receipt.
-    key: opaque('carried', student.id),
+    key: signedKey('carried', student.id),
     lines: openCharges(student.id).map(({ id, name, quantity, amount, day }) => ({
       name,
       quantity,
@@ -165,12 +165,12 @@ serve(counterService, {
 
   banks: ({ organisation }) => ({ banks: [...rulesOf(organisation).banks, 'Other Bank'].map(name => ({ name })) }),
   feeKinds: caller => ({
-    kinds: componentsOf(caller).map(({ id, name }) => ({ key: opaque('component', id), name, id })),
+    kinds: componentsOf(caller).map(({ id, name }) => ({ key: signedKey('component', id), name, id })),
   }),
 
   // Each list has a single entry, because a call adds one charge.
-  addCharge(caller, { student, components, days: [day], amounts, types: [type], notes: [note = ''], seen }) {
-    const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
+  addCharge(caller, { student, kinds, days: [day], amounts, types: [type], notes: [note = ''], seen }) {
+    const component = componentsOf(caller).find(({ id }) => signedKey('component', id) === kinds[0]);
     const [amount, secondAmount] = amounts;
     if (!component || !amount || secondAmount || !day || !type) return invalid;
     const refusal = refusalOfDay(caller, day) ?? refusalOfBalance(student.id, seen);
@@ -188,7 +188,7 @@ serve(duesService, {
       name,
       balance: rupees(balance),
       phones,
-      key: opaque('member', id),
+      key: signedKey('member', id),
     })),
   }),
   dues: caller => ({
@@ -200,7 +200,7 @@ serve(duesService, {
       placeName,
       classId,
       place: section,
-      key: opaque('member', id),
+      key: signedKey('member', id),
     })),
   }),
   duesLines(_, { student }) {

@@ -11,7 +11,7 @@ import { today } from '../domain/clock.ts';
 import { balanceOf, owesTooMuch } from '../domain/fees.ts';
 import { figuresOf, isOfficeBranch } from '../domain/home.ts';
 import { countStudentsToPromote } from '../domain/next-class.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
 
@@ -30,7 +30,7 @@ const figureRows = (caller: Caller, session: number | null, day: string) =>
 const payablesOf = (caller: Caller) =>
   activitiesFor(caller).map(({ name, value: { about, amount } }) => {
     // The app knows the activity by `item`, and starts its payment with `key`. Both are the same text.
-    const key = opaque('activity', name);
+    const key = signedKey('activity', name);
     return { name, about, amount: rupees(amount), item: key, key };
   });
 
@@ -45,7 +45,7 @@ serve(schoolHome, {
       mayEnter: mayEnter(caller),
       isOffice: admin ? isOfficeBranch(caller) : null,
       owed: student ? rupees(balanceOf(account)) : null,
-      owedKey: student ? opaque('fee', account) : null,
+      owedKey: student ? signedKey('fee', account) : null,
       access: accessText(caller),
       figures: figureRows(caller, shownSession, isDay(day) ? day : today()),
       sessions,

@@ -6,7 +6,7 @@ import { contactsOfAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
 import { allPlacesOf, placeOf } from '../domain/places.ts';
 import { invalid, nobodyChosen, notAllowed, refuse } from '../domain/refusals.ts';
-import { idOfKey, opaque } from '../domain/secrets.ts';
+import { idOfKey, signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const isPeriod = (text: string): text is keyof typeof periods => Object.hasOwn(periods, text);
@@ -31,7 +31,7 @@ serve(loginService, {
           students: place.students,
           classId: place.class,
           active: place.students - silentStudentsIn(caller, place, lastDay, session).length,
-          key: opaque('place', place.id),
+          key: signedKey('place', place.id),
         })),
       };
     }

@@ -6,7 +6,7 @@ import { chargeForActivity } from '../domain/activities.ts';
 import { contactsOfAccounts } from '../domain/messages.ts';
 import { cancelPayment, isWanted, merchantOf, openPayment, subjectOf, totalOf } from '../domain/payments.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
-import { idOfKey, opaque } from '../domain/secrets.ts';
+import { idOfKey, signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const nothingDue = refuse('You have no outstanding fees');
@@ -30,7 +30,7 @@ serve(paymentService, {
     const byWallet = !!activity;
     const payment = openPayment(caller.account, charge, byWallet ? undefined : surchargeFor);
     if (!payment) return nothingDue;
-    const key = opaque('payment', payment.id);
+    const key = signedKey('payment', payment.id);
     const total = rupees(totalOf(payment));
     const [firstName = '', ...otherNames] = caller.name.split(' ');
     const { phone, mail } = contactsOfAccounts([caller.account])[0]!;
@@ -50,7 +50,7 @@ serve(paymentService, {
       key,
       id: key,
       // Travels on to the payment page. The demo's page makes no use of it.
-      hash: opaque('sum', `${payment.id} ${total}`),
+      hash: signedKey('sum', `${payment.id} ${total}`),
       merchant,
       subject: subjectOf(payment),
       // The payment page's address has places for notes, which this server doesn't use.

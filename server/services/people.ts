@@ -39,7 +39,7 @@ import { classNameOf, profileOf } from '../domain/profile.ts';
 import { hasProvedNumber, isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { moveSession, numberKeyOf } from '../domain/signin.ts';
 import { serve } from '../remoting.ts';
 
@@ -168,7 +168,7 @@ serve(peopleService, {
     const isOfClass = String(place.class) === classId;
     if (!isOfSession || !isOfClass || !areValidDetails(entered) || !isBirthDate(sent.birth)) return invalid;
     const idOrRefusal = admit(caller, place, entered, fee);
-    return typeof idOrRefusal === 'number' ? { key: opaque('member', idOrRefusal) } : idOrRefusal;
+    return typeof idOrRefusal === 'number' ? { key: signedKey('member', idOrRefusal) } : idOrRefusal;
   },
 
   staff: caller => ({

@@ -35,7 +35,7 @@ import { townOfPostcode } from '../domain/postcodes.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { endSession, hasFourDigits, hasJustProvedNumber, type Session } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
@@ -145,7 +145,7 @@ const fellowRows = (fellows: readonly Fellow[], subjects = new Map<number, strin
     name,
     photo,
     id,
-    key: opaque('member', id),
+    key: signedKey('member', id),
     group,
     teaches: subjects.get(id) ?? null,
   })),

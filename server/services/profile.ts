@@ -18,11 +18,11 @@ import {
   searchPeople,
   siblingsOf,
 } from '../domain/profile.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** The opaque id with which pages ask for a person's profile. */
-const keyOf = ({ id }: { id: number }) => opaque('member', id);
+/** The signed id with which pages ask for a person's profile. */
+const keyOf = ({ id }: { id: number }) => signedKey('member', id);
 /** Both phone numbers of a person, as in "9000000001,9000000002", or the only one. */
 const phonesOf = ({ phone, other }: { phone: string; other: string | null }) => (other ? `${phone},${other}` : phone);
 const personRow = (person: BranchPerson) => ({

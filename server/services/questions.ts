@@ -27,7 +27,7 @@ import {
   tellAsker,
 } from '../domain/questions.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
-import { idOfKey, opaque } from '../domain/secrets.ts';
+import { idOfKey, signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
 const refusedAsClosed = refuse('This question is closed.');
@@ -37,7 +37,7 @@ const refusedAsDuplicate = refuse('This question is a duplicate. Please go to th
  * because the first question belongs to another class or an unpublished chapter, can still answer the duplicate.
  */
 const repeatsAnother = (caller: Caller, { duplicate_of: original }: Question) =>
-  !!original && !!questionByKey(caller, opaque('question', original));
+  !!original && !!questionByKey(caller, signedKey('question', original));
 
 serve(questionService, {
   openQuestions: caller => ({
@@ -56,7 +56,7 @@ serve(questionService, {
     if (topics.length > 1 || (chosenTopic && chosenTopic.chapter !== lesson.chapter)) return invalid;
     const about = chosenTopic ? { chapter: lesson.chapter, topic: chosenTopic.id } : lesson;
     const id = addQuestion(caller, about, text, files);
-    return { id: String(id), key: opaque('question', id) };
+    return { id: String(id), key: signedKey('question', id) };
   },
 
   question(caller, { question }) {
@@ -78,7 +78,7 @@ serve(questionService, {
     if (question.closed) return refusedAsClosed;
     if (repeatsAnother(caller, question)) return refusedAsDuplicate;
     const id = addComment(caller, question, text);
-    return { id: String(id), key: opaque('question comment', id) };
+    return { id: String(id), key: signedKey('question comment', id) };
   },
 
   deleteComment(_, { comment }) {

@@ -18,7 +18,7 @@ import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { plusDays, today } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
 import { readOutbox } from '../domain/outbox.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
 
@@ -129,7 +129,7 @@ test('a new school can charge a fee to its first student', async () => {
   await counter.addCharge({
     student,
     names: ['Books'],
-    components: [component.key],
+    kinds: [component.key],
     days: [`${year}-02-01`],
     amounts: ['300'],
     types: ['debit'],
@@ -284,7 +284,7 @@ test('students see a folder only if it is for their class, and staff only with t
   assert.match(await newestNews(), /Maps/);
   // Only the person who has added a file can remove it.
   const filesOf = async (who: ActingPerson) =>
-    (await who.service(feedService).folder({ folder: opaque('folder', id) })).files;
+    (await who.service(feedService).folder({ folder: signedKey('folder', id) })).files;
   const [file, ...others] = await filesOf(isha());
   assert.deepEqual([file?.isOwn, others], [false, []]);
   await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(commonCodes.notAllowed));
@@ -507,7 +507,7 @@ test('a section that is promoted twice moves and is charged only once', async ()
   await promoteTo(to, next);
   // Profiles are marked as promoted once the student's fees are received in a later session. For last year's profile
   // that is the running session. This year's is not marked yet: the next session has not begun.
-  const profile = { student: opaque('member', meera().account.id), role: roles.student, place: '' };
+  const profile = { student: signedKey('member', meera().account.id), role: roles.student, place: '' };
   const profiles = asha().service(profileService);
   const isPromoted = async (session: string) => (await profiles.student({ ...profile, session })).promoted ?? false;
   assert.equal(await isPromoted(previous.id), true);

@@ -14,7 +14,7 @@ import {
 } from '../../contract/services/exams.ts';
 import { hour, minute, setClock, wireTime } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
-import { opaque } from '../domain/secrets.ts';
+import { signedKey } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, addUpload, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
@@ -44,7 +44,7 @@ function begin(title: string, seconds = 60) {
   setClock(exam.starts + seconds * 1000);
   /** The time some minutes after the start. */
   const minutesIn = (minutes: number) => exam.starts + minutes * minute;
-  return { ...exam, key: opaque('exam', exam.id), minutesIn };
+  return { ...exam, key: signedKey('exam', exam.id), minutesIn };
 }
 const openPaper = (exam: string, device = 'phone', by = nina()) =>
   by.openPaper({ exam, mode: 'sit', device, model: 'Pixel' });
@@ -67,7 +67,7 @@ test('a paper opens from the first to the last second, without its right answers
   assert.deepEqual([...new Set(questions.map(({ correct }) => correct))], ['']);
   setClock(ends);
   await assert.rejects(openPaper(key), refused(learningCodes.examOver));
-  const unknownExam = opaque('exam', 999);
+  const unknownExam = signedKey('exam', 999);
   await assert.rejects(openPaper(unknownExam), refused(commonCodes.notAllowed));
 });
 

@@ -6,7 +6,7 @@ import { withSeenChanges } from '../domain/changes.ts';
 import { momentOf, now, today, wireTime } from '../domain/clock.ts';
 import { subjectsOfClass } from '../domain/courses.ts';
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
-import { idOfKey, opaque } from '../domain/secrets.ts';
+import { idOfKey, signedKey } from '../domain/secrets.ts';
 import {
   addQuestion,
   addTest,
@@ -45,7 +45,7 @@ import {
 import { serve } from '../remoting.ts';
 
 /** The reply of calls that add a record. */
-const idAndKey = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
+const idAndKey = (kind: string, id: number) => ({ id, key: signedKey(kind, id) });
 
 type TypedTest = Pick<Test, 'title' | 'text'> & {
   /** How many options each question has. */

@@ -12,7 +12,7 @@ import { sittingService } from '../../contract/services/exams.ts';
 import { callKey, decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf } from '../../server/domain/accounts.ts';
 import { openAccount } from '../../server/domain/callers.ts';
-import { opaque } from '../../server/domain/secrets.ts';
+import { signedKey } from '../../server/domain/secrets.ts';
 import { sessionByKey, startSession } from '../../server/domain/signin.ts';
 import { store } from '../../server/store/store.ts';
 import { people, startServer } from '../fixture.ts';
@@ -63,7 +63,7 @@ function enrolAll(data: string) {
       return { session, accountKey: openAccount(sessionByKey(session)!, ownAccount!)! };
     }),
   );
-  const key = opaque('exam', exam);
+  const key = signedKey('exam', exam);
   store.close();
   return { key, signIns };
 }

@@ -60,7 +60,9 @@ test('a malformed file id in a text leads to no address on the server', () => {
     readStoredList(`${malformed}@a.png@5,Shw-f1@b.png@5`).map(({ id }) => id),
     ['Shw-f1'],
   );
-  assert.deepEqual([...readFeedList(`${malformed}kq@ova.png`), ...readRowList(`${malformed}@@a.pngkq@ov5`)], []);
+  const feedEntry = [malformed, 'a.png'].join('kq@ov');
+  const rowEntry = [`${malformed}@@a.png`, '5'].join('kq@ov');
+  assert.deepEqual([...readFeedList(feedEntry), ...readRowList(rowEntry)], []);
   Object.assign(globalThis, { window: { OVConfig: { fs: 'fs/' }, getFileServer: () => 'fs' } });
   assert.deepEqual([previewAddress(malformed), fileAddress(malformed)], ['fs/thumbnail/none', 'fs/download/none']);
   // The ids of some files begin with the number of their server.
@@ -68,6 +70,7 @@ test('a malformed file id in a text leads to no address on the server', () => {
 });
 
 test("a file that is hidden in another one's entry is found, so that the server checks whose it is", () => {
+  // "Shw-f2" stands behind the entry of "mine.jpg".
   const entries = ['Shw-f1@mine.jpg@1@0,Shw-f2', 'Shw-f3@plan.pdf@2@,'];
   assert.deepEqual(
     readStoredList(entries).map(({ id }) => id),

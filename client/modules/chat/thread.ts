@@ -84,8 +84,8 @@ async function loadOlderIfNear() {
     thread.hasOlder = page.hasOlder;
   }
   await drawn();
-  // After a failure the next try comes when the person scrolls again.
   thread.isLoadingOlder = false;
+  // After a failure the next try comes when the person scrolls again.
   if (page) void loadOlderIfNear();
 }
 

@@ -29,7 +29,7 @@ export const nextSequenceNumber = () => ++lastSequenceNumber;
 export interface Comment extends CommentRow {
   writtenAt: Date;
 }
-/** The ids tell posts, authors and pages apart on this device. Calls send the opaque keys instead. */
+/** The ids tell posts, authors and pages apart on this device. Calls send the signed keys instead. */
 export interface Post
   extends Pick<PostRow, 'id' | 'key' | 'authorId' | 'authorKey' | 'author' | 'pageId' | 'pageKey' | 'page' | 'text'> {
   writtenAt: Date;

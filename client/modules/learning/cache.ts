@@ -28,7 +28,7 @@ export type ListName = keyof typeof typeCodes;
 /** One row of a cached list. */
 export interface KeptRow {
   id: string;
-  /** The opaque key that calls send for the record. */
+  /** The signed key that calls send for the record. */
   key: string;
   /** All other values of the row, which the table has joined in one column. */
   parts: readonly (string | number | null)[];

@@ -19,7 +19,7 @@ import { module } from './pictures.ts';
 import { save, server } from './server.ts';
 
 interface Album {
-  /** The album's opaque key, which calls take. */
+  /** The album's key. The list of albums, like others of this kind, calls it `id`. */
   id: string;
   name: string;
   /** The album's first picture, as a stored list. */

@@ -16,7 +16,7 @@ const counter = serviceOf(counterService);
 
 export interface StudentWithBalance {
   name: string;
-  /** The student's opaque id. */
+  /** The student's signed id. */
   key: string;
   /** The phone numbers, separated by commas. */
   phones: string;

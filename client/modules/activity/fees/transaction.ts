@@ -63,7 +63,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
         {
           // The call takes lists, but adds only one charge.
           names: [reply.kinds.find(({ key }) => key === component)?.name],
-          components: [component],
+          kinds: [component],
           days: [day],
           amounts: [amount],
           types: [type],

@@ -97,7 +97,8 @@ test('subjects without a maximum of their own are marked out of the marks of the
     ['English', '45/80', 'B'],
     ['Lab Practical', '18/20', 'A'],
     ['Hindi', '-', '-'],
-    // English and Hindi have 100 marks each: 80 for theory and 20 for practical work, so "Lab Practical" adds none.
+    // 45 and 18 marks out of 100 each for English and Hindi. The 100 include 20 for practical work, so the maximum of
+    // "Lab Practical" isn't added again.
     ['Total', '63/200', 'B'],
   ]);
 });
@@ -162,8 +163,8 @@ test('an exam with grades alone has an average grade, and an institute can hide 
   const withoutMarks = [band('A', 0, 100, 10, writeShownParts(['grades', 'grade points', 'remarks']))];
   const bare = read(exam([{ name: 'English', mark: '45', maximum: 50 }], { grades: withoutMarks }));
   assert.deepEqual([bare.columns, bare.note, bare.textsBelow], [['Subject', 'Grade'], '', ['A!']]);
-  // In a group of the type "C", every subject has the grade "A". If the institute has no grades, their columns are left
-  // out then.
+  // Subjects with the `groupType` "C" always get the grade "A", but without grades in the institute the table has no
+  // column for them.
   const allGetA = read(exam([{ name: 'English', mark: '5', groupType: 'C', maximum: 50 }], { grades: [] }));
   assert.deepEqual(allGetA.columns, ['Subject', 'Marks', 'Highest']);
 });

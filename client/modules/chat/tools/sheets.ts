@@ -74,7 +74,7 @@ interface PeopleSheet<Row> {
    * count as changed, even if the person sets them back.
    */
   markUnconfirmed(): void;
-  /** Called after a save, with the rows as they were sent. */
+  /** Called after a save, with all rows of the sheet as they were when the save began. */
   markSaved(rows: readonly Row[]): void;
   /** Empties the draft when the person leaves without saving. */
   dropChanges(): void;
@@ -140,8 +140,8 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
   }
 
   /**
-   * Whether a save includes this person even if nobody has tapped on the row. Otherwise the day would be missing in the
-   * person's attendance. For those who have checked in, their times decide.
+   * Whether the day is still missing in the person's attendance. A save then includes the row even if nobody has tapped
+   * on it. For those who have checked in, their times decide.
    */
   const needsMark = (person: Person, loaded: Loaded) => !isMarked(person, loaded) && !hasCheckedIn(person, loaded);
 

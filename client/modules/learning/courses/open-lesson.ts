@@ -11,7 +11,7 @@ export type Video = Reply['videos'][number];
 export interface OpenLesson {
   /** The chapter's id, or `lessonIdOfTopic`. */
   id: string;
-  /** The opaque key that calls send for this chapter or topic. */
+  /** The signed key that calls send for this chapter or topic. */
   key: string;
   name: string;
   subject: { name: string; colour: string };

@@ -13,7 +13,7 @@ import { courses } from './server.ts';
 
 export interface Subject {
   id: string;
-  /** The opaque key that calls send for this subject. */
+  /** The signed key that calls send for this subject. */
   key: string;
   name: string;
   colour: string;

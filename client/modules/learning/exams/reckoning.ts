@@ -9,9 +9,9 @@ export const namesIn = (list: string) => list.split(',').map(unescapeName);
 const separator = ' - ';
 type PlaceTexts = Pick<ExamRow, 'classIds' | 'places' | 'sections'>;
 /**
- * The classes and sections that sit an exam. The three texts list them in the same order: `classIds` "4,9", `places`
- * "7 - A,XI - Science" and `sections` "12@@A,c9@@XI - Science" stand for section A of class 7, and for the class
- * "XI - Science", which has no sections. Its `section` is then empty.
+ * The classes and sections that sit an exam. For example, section A of class 7 sits it, and the class "XI - Science",
+ * which has no sections. Then `classIds` is "4,9", `places` "7 - A,XI - Science" and `sections` "12@@A,c9@@XI - Science".
+ * In the result, the `section` of a class without sections is empty.
  */
 export function placesOf({ classIds, places, sections }: PlaceTexts) {
   const ids = classIds.split(',');
@@ -83,8 +83,8 @@ export function lengthText({
 }
 
 /**
- * Says what changed between two versions of an answer. `morePhotos` is negative if photos were removed. People know the
- * first part with its " | ", also where nothing follows.
+ * Says what changed between two versions of an answer. `morePhotos` is negative if photos were removed. The first part
+ * ends in " | " even if nothing follows, because people are used to seeing it so.
  */
 export function changeText(hasOtherText: boolean, morePhotos: number) {
   const text = hasOtherText ? 'Answer text updated | ' : '';

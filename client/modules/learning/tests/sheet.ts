@@ -89,6 +89,7 @@ function noteBeside(question: TestQuestion, option: number) {
 function questionView() {
   const question = currentQuestion();
   const { text: asked, option1, option2, option3, option4, option5 } = question;
+  // Only the last options can be unused, so the others keep their numbers.
   const options = [option1, option2, option3, option4, option5].filter(text => text !== unusedOption);
   return html`<article class="card"><small>${paper.current + 1} of ${paper.questions.length}</small>
     <h2 class="words">${asked}</h2>
