@@ -74,11 +74,11 @@ function isStillThere(control: Element | null, { clientX, clientY }: MouseEvent)
   drawNow();
   return controlAt(document.elementFromPoint(clientX, clientY)) === control;
 }
+const isTouch = (event: MouseEvent) => (event as PointerEvent).pointerType === 'touch';
 /** Whether the tap hits the same place as the last one. */
 function isAtSamePlace(event: MouseEvent) {
   if (event.detail > 1) return true;
-  const isTouch = (event as PointerEvent).pointerType === 'touch';
-  return isTouch && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < samePlacePixels;
+  return isTouch(event) && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < samePlacePixels;
 }
 /** Whether the tap hits something else than the person aimed at. */
 function isMisplaced(event: MouseEvent, time: number, control: Element | null) {
@@ -93,27 +93,33 @@ function isMisplaced(event: MouseEvent, time: number, control: Element | null) {
   if (isBack(control)) return time - taps.shown < aimingBackMs;
   return time - Math.max(taps.shown, taps.time) < aimingMs;
 }
-function checkClick(event: MouseEvent) {
+/**
+ * Whether a click belongs to the last tap: after a tap on a label, the browser sends a second click, for the label's
+ * box. The two taps of a double tap can have the same stamp too, but the second one has a higher `detail`.
+ */
+const isOfLastTap = ({ timeStamp, screenX, screenY, detail }: MouseEvent) =>
+  timeStamp === taps.stamp && screenX === taps.x && screenY === taps.y && detail <= taps.detail;
+/** Remembers a new tap, and whether it is ignored. */
+function noteTap(event: MouseEvent) {
   const { detail, timeStamp: stamp, screenX: x, screenY: y } = event;
-  const isTouch = (event as PointerEvent).pointerType === 'touch';
-  // After a tap on a label, the browser sends a second click, for the label's box. It belongs to the same tap. The two
-  // taps of a double tap can have the same stamp too, but the second one has a higher `detail`.
-  const isSameTap = stamp === taps.stamp && x === taps.x && y === taps.y && detail <= taps.detail;
-  // A click by a key has the `detail` 0. Assistive software sends the click of a touch, but no finger came down before.
-  const isByKeyOrSoftware = !detail || (isTouch && !taps.finger && !isSameTap);
+  const time = taps.finger?.time ?? Date.now();
+  const control = controlAt(event.target);
+  repeated = isAtSamePlace(event) && taps.shown < taps.time;
+  const ignored = isMisplaced(event, time, control);
+  Object.assign(taps, { stamp, detail, time, x, y, ignored, finger: undefined });
+  if (!ignored) Object.assign(taps, { on: control, name: nameOf(control) });
+}
+function checkClick(event: MouseEvent) {
+  const isNewTap = !isOfLastTap(event);
+  const isByKey = event.detail === 0;
+  // Assistive software sends the click of a touch, but no finger came down before.
+  const isBySoftware = isNewTap && isTouch(event) && !taps.finger;
   // These clicks always count.
-  if (isByKeyOrSoftware) {
+  if (isByKey || isBySoftware) {
     repeated = false;
     return;
   }
-  if (!isSameTap) {
-    const time = taps.finger?.time ?? Date.now();
-    const control = controlAt(event.target);
-    repeated = isAtSamePlace(event) && taps.shown < taps.time;
-    const ignored = isMisplaced(event, time, control);
-    Object.assign(taps, { stamp, detail, time, x, y, ignored, finger: undefined });
-    if (!ignored) Object.assign(taps, { on: control, name: nameOf(control) });
-  }
+  if (isNewTap) noteTap(event);
   if (!taps.ignored) return;
   event.preventDefault();
   event.stopPropagation();

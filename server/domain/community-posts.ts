@@ -79,13 +79,15 @@ export const postId = (key: string) => Number(idOfKey('post', key) ?? 0);
 export function newestPosts(caller: Caller, newestOnPhone: string, least: number) {
   // For a phone without posts, this is an id above all others. No post then counts as newer, so it gets `least` posts.
   const newestId = postId(newestOnPhone) || idAboveAll;
+  const { newer } = store.one<{ newer: number }>(
+    `select count(*) newer from post p where ${isPostVisibleSql} and p.id > :newestId`,
+    { ...sqlValues(caller), newestId },
+  )!;
   return store
-    .all<StoredPost>(
-      `${postsSql} and page.active = 1 order by p.id desc
-       limit (select case when count(*) > :least then count(*) else :least end from post p
-         where ${isPostVisibleSql} and p.id > :newestId)`,
-      { ...sqlValues(caller), newestId, least },
-    )
+    .all<StoredPost>(`${postsSql} and page.active = 1 order by p.id desc limit :most`, {
+      ...sqlValues(caller),
+      most: Math.max(newer, least),
+    })
     .map(postRow);
 }
 
@@ -97,14 +99,16 @@ export function newestPosts(caller: Caller, newestOnPhone: string, least: number
 export function olderPosts(caller: Caller, anchor: string | undefined, pages: readonly string[], most: number) {
   const ids = pages.map(key => Number(idOfKey('page', key) ?? 0));
   const before = anchor === undefined ? idAboveAll : postId(anchor);
-  const namesPages = Number(ids.length > 0);
+  const isOnPagesSql = ids.length
+    ? '(page.active = 1 or :manager) and p.page in (select cast(value as integer) from json_each(:pages))'
+    : 'page.active = 1';
   return store
-    .all<StoredPost>(
-      `${postsSql} and p.id < :before and (page.active = 1 or (:manager and :namesPages))
-       and (not :namesPages or p.page in (select cast(value as integer) from json_each(:pages)))
-       order by p.id desc limit :most`,
-      { ...sqlValues(caller), before, pages: JSON.stringify(ids), namesPages, most },
-    )
+    .all<StoredPost>(`${postsSql} and p.id < :before and ${isOnPagesSql} order by p.id desc limit :most`, {
+      ...sqlValues(caller),
+      before,
+      pages: JSON.stringify(ids),
+      most,
+    })
     .map(postRow);
 }
 /** The newest posts on a page. Only managers can find a withdrawn page, and they may read its posts. */

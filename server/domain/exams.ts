@@ -155,16 +155,21 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   );
 
 /**
+ * Whether a question `q` of a student's sheet, with the answer `a`, waits for a teacher. The column `checked` is null
+ * until a teacher marks the answer, and 0 while the student asks for a re-check. Questions with options (type "O") are
+ * marked automatically, so they wait only for a re-check.
+ */
+const waitsForTeacherSql = `q.marks > 0 and (a.checked = 0 or (a.checked is null and q.type <> 'O'))`;
+/**
  * The number of students who sit an exam, of those who have opened it, and of those whose answers are all checked. A
- * question with options (type "O") needs no teacher to check it, unless the student asks for a re-check. A sheet with
- * `reset` = 1 is left out, because its student has started anew.
+ * sheet with `reset` = 1 is left out, because its student has started anew.
  */
 const countProgress = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
     `select count(distinct exam_sitter.account) students, count(distinct s.account) appeared,
-       count(distinct s.account) filter (where not exists (select 1 from exam_question q
-         left join exam_answer a on a.sheet = s.id and a.question = q.id
-         where q.exam = s.exam and q.marks > 0 and (a.checked = 0 or (a.checked is null and q.type <> 'O')))) checked
+       count(distinct s.account) filter (where not exists (
+         select 1 from exam_question q left join exam_answer a on a.sheet = s.id and a.question = q.id
+         where q.exam = s.exam and ${waitsForTeacherSql})) checked
      from exam_part p join exam_sitter on exam_sitter.part = p.id
        left join exam_sheet s on s.exam = p.exam and s.account = exam_sitter.account and s.reset = 0 where p.exam = ?`,
     id,

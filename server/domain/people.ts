@@ -258,9 +258,10 @@ export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
 const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holdsToken(caller, token));
 /**
- * Changes a member's rights to those in the text `access`. `before` is the text that the caller saw. Rights that are
- * the same in both texts stay as they are stored, since a colleague may have changed them meanwhile. Returns false when
- * the caller would give or take a right that he or she doesn't hold.
+ * Changes a member's rights to those in the text `access`. `before` is the text that the caller saw. Only the difference
+ * between the two is saved, since a colleague may have changed other rights meanwhile. For example, the caller saw
+ * "students, dues" and wants "students, drive", and a colleague has just added "enquiries". Then "students, enquiries,
+ * drive" is stored. Returns false when the caller would give or take a right that he or she doesn't hold.
  */
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
@@ -270,9 +271,11 @@ export function changeRights(caller: Caller, member: Member, access: string, bef
   const seenTokens = before ? tokensOf(before) : storedTokens;
   const hiddenTokens = before ? [] : storedTokens.filter(isPersonal);
   const wantedTokens = [...tokensOf(access), ...hiddenTokens];
-  const isChanged = (token: string) => seenTokens.includes(token) !== wantedTokens.includes(token);
-  if (!holdsAll(caller, [...seenTokens, ...wantedTokens].filter(isChanged))) return false;
-  const newTokens = [...storedTokens.filter(token => !isChanged(token)), ...wantedTokens.filter(isChanged)];
+  const given = wantedTokens.filter(token => !seenTokens.includes(token));
+  const taken = seenTokens.filter(token => !wantedTokens.includes(token));
+  const changed = [...given, ...taken];
+  if (!holdsAll(caller, changed)) return false;
+  const newTokens = [...storedTokens.filter(token => !changed.includes(token)), ...given];
   store.change('account', member.id, { access: accessText(newTokens) });
   if (accessText(newTokens) !== accessText(storedTokens)) {
     const text = `${name} changed the rights of ${nameOfAccount(member.id)}.`;

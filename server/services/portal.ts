@@ -10,7 +10,7 @@ import {
   portalSignIn,
 } from '../../contract/services/portal.ts';
 import { accountsOf, type Caller } from '../domain/accounts.ts';
-import { triesLeft } from '../domain/attempts.ts';
+import { type Asker, triesLeft } from '../domain/attempts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
 import { callerByAccount } from '../domain/callers.ts';
 import { checkOtp, deleteOtp, isSharedCode, sendOtpBy } from '../domain/codes.ts';
@@ -36,7 +36,7 @@ import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { signedKey } from '../domain/secrets.ts';
-import { endSession, hasFourDigits, hasJustProvedNumber, type Session } from '../domain/signin.ts';
+import { endSession, hasFourDigits, hasJustProvedNumber, type Outcome, type Session } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
@@ -49,18 +49,27 @@ const tooManyTries = { errorCode: portalCode.tooManyTries };
 const maySignInAt = (site: string, { organisation, member }: Account) =>
   [anyInstitute, organisation].includes(site) || settings.portalGuests.includes(member);
 
+/** Checks a text that was typed as a password. People can also type a one-time password there. */
+async function checkTyped(
+  account: Pick<Account, 'member' | 'phone'>,
+  typed: string,
+  asker: Asker,
+): Promise<{ outcome: Outcome; isOtp: boolean }> {
+  const checkAsOtp = () => checkOtp(account.phone, typed, asker);
+  // Four digits are always a one-time password.
+  if (hasFourDigits(typed)) return { outcome: await checkAsOtp(), isOtp: true };
+  // Twelve digits can be a shared one, which works on any device, or a password that somebody has chosen.
+  if (isSharedCode(typed) && (await checkAsOtp()) === 'right') return { outcome: 'right', isOtp: true };
+  return { outcome: await tryPassword(account, typed, asker), isOtp: false };
+}
+
 servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
     const account = accountByUserId(user);
     // A password for an unknown user id is checked too. Otherwise the quick reply would tell that the id doesn't exist.
     // Wrong tries are counted by phone number, and for an unknown user id by a text such as "user 123".
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
-    // People can also type a one-time password here. Four digits are always one. Twelve digits can be a shared one,
-    // which works on any device, or a password that somebody has chosen. So they are tried as both.
-    const canBeOtp = hasFourDigits(password) || isSharedCode(password);
-    const otpOutcome = canBeOtp ? await checkOtp(tried.phone, password, asker) : 'wrong';
-    const isOtp = hasFourDigits(password) || otpOutcome === 'right';
-    const outcome = isOtp ? otpOutcome : await tryPassword(tried, password, asker);
+    const { outcome, isOtp } = await checkTyped(tried, password, asker);
     if (!account || outcome !== 'right') return outcome === 'blocked' ? tooManyTries : wrongPassword;
     if (site && !maySignInAt(site, account)) return { errorCode: portalCode.otherInstitute };
     const session = signIn(account.phone, { byOtp: isOtp });

@@ -65,16 +65,18 @@ const fullPoll = 100;
 let isNewsExpected = false;
 /** True while the list of groups has to be loaded again, because groups may have been added or removed. */
 let groupsOutdated = true;
+/** Returns false when the groups had to be loaded again and the server could not be asked. */
+async function loadOutdatedGroups() {
+  if (!groupsOutdated) return true;
+  groupsOutdated = false;
+  if (await loadGroups()) return true;
+  groupsOutdated = true;
+  state.failed = true;
+  return false;
+}
 const lookForNews = createRefresher(
   async () => {
-    if (groupsOutdated) {
-      groupsOutdated = false;
-      if (!(await loadGroups())) {
-        groupsOutdated = true;
-        state.failed = true;
-        return undefined;
-      }
-    }
+    if (!(await loadOutdatedGroups())) return undefined;
     const wasNewsExpected = isNewsExpected;
     isNewsExpected = false;
     const messageCount = await poll();
