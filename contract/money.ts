@@ -15,7 +15,7 @@ export function signedPaise(text: string) {
 const yearBefore = (day: string) => `${Number(day.slice(0, 4)) - 1}${day.slice(4)}`;
 /**
  * The first day for which money can be booked: the day on which the previous academic session began. An institute
- * without sessions has years that begin on 1 April.
+ * without sessions has years that begin on 1 April. On 27 December 2026 it can book money from 1 April 2025 on.
  */
 export function firstMoneyDay(sessions: readonly { starts: string }[], today: string) {
   const pastStarts = sessions.map(({ starts }) => starts).filter(starts => starts <= today);

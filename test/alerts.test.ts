@@ -123,6 +123,12 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
     })()`);
   /** Brings a notification from the push service to Nina's phone. */
   const deliver = (alert: Alert) => dispatch('push', `{ data: { json: () => (${JSON.stringify(alert)}) } }`);
+  /** A tap while the app is closed opens a window. Here Nina's page opens the window's address instead. */
+  const tapFirstNotification = async () => {
+    await worker!.evaluate('clients.openWindow = async address => (self.opened = address)');
+    await dispatch('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
+    await nina.page.goto(server.url + (await worker!.evaluate<string>('opened')));
+  };
 
   // There is no notification while the person has the app on view.
   await deliver(await addNotice('No school on Monday'));
@@ -145,10 +151,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await deliver(await addNotice('No school on Tuesday'));
   await deliver(await addNotice('No school on Wednesday'));
   await expect.poll(notifications).toEqual([absence, 'Nina Paul: Notice']);
-  // A tap on the notification of the absence would open a window. Here Nina's page opens the window's address instead.
-  await worker!.evaluate('clients.openWindow = async address => (self.opened = address)');
-  await dispatch('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
-  await nina.page.goto(server.url + (await worker!.evaluate<string>('opened')));
+  await tapFirstNotification();
   await expect(home.getByText(`Nina Paul was absent on ${dateText(dayFrom())}`)).toBeVisible();
   await expect.poll(notifications).toEqual([]);
 
@@ -172,8 +175,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   const brother = { ...details, first: 'Rahul', phones: people.nina.number, admissionId: 'R1', day: '' } as const;
   await asha.service(peopleService).admitStudent({ ...brother, place, classId, fee: true });
   await deliver(await nextAlert());
-  await dispatch('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
-  await nina.page.goto(server.url + (await worker!.evaluate<string>('opened')));
+  await tapFirstNotification();
   await expect(home.getByText(/^Rahul Paul/)).toBeVisible();
 
   // Notifications can be turned off on the screen with the accounts.

@@ -127,6 +127,11 @@ const [shellFolder, shellName] = shellPage.split('/') as [string, string];
 const shellText = (version: string, name: string) =>
   loadOnce(`${version}/${name}`, async () => (await readVersion(version, name))?.text());
 
+/** How a page's security policy names an inline script that it allows: by the hash of its text. */
+async function hashSource(script: string) {
+  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(script)));
+  return `'sha256-${btoa(String.fromCharCode(...hash))}'`;
+}
 /** The shell's page with its styles and its first script inlined, so that the first screen waits for one request. */
 async function composeShell(version: string) {
   // The shell's large script is read now, because the page asks for it next.
@@ -134,21 +139,22 @@ async function composeShell(version: string) {
   const page = await shellText(version, `${shellName}.html`);
   if (!page) return undefined;
   const tags = [...page.matchAll(/<link rel="stylesheet" href="(.+)">|<script src="(.+)"><\/script>/g)];
-  const contents = await Promise.all(
-    tags.map(([, styleAddress, scriptAddress]) => shellText(version, (styleAddress ?? scriptAddress)!)),
+  const linkedFiles = await Promise.all(
+    tags.map(async ([tag, styleAddress, scriptAddress]) => ({
+      tag,
+      element: styleAddress ? 'style' : 'script',
+      text: await shellText(version, (styleAddress ?? scriptAddress)!),
+    })),
   );
   // The page is also shown at the address "/", so the browser has to know from which folder its links start.
   let body = page.replace('<head>', `<head><base href="${encodeURI(dataRoot + shellPage)}">`);
-  /** The page's security policy allows only inline scripts with these hashes. */
   const scriptHashes: string[] = [];
-  for (const [index, [tag, styleAddress]] of tags.entries()) {
-    // A closing tag in the text would end the inlined script or style.
-    const text = contents[index]?.replace(/<\/(?=script|style)/gi, '<\\/');
+  for (const { tag, element, text } of linkedFiles) {
     if (text === undefined) continue;
-    body = body.replace(tag, () => (styleAddress ? `<style>${text}</style>` : `<script>${text}</script>`));
-    if (styleAddress) continue;
-    const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
-    scriptHashes.push(`'sha256-${btoa(String.fromCharCode(...hash))}'`);
+    // A closing tag in the text would end the inlined script or style.
+    const inlineText = text.replace(/<\/(?=script|style)/gi, '<\\/');
+    body = body.replace(tag, () => `<${element}>${inlineText}</${element}>`);
+    if (element === 'script') scriptHashes.push(await hashSource(inlineText));
   }
   return { body, scriptHashes };
 }

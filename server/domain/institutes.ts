@@ -127,6 +127,7 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   keepInstitutePage(id, name);
   saveRules(id, rulesIn(institute), report);
   addNewBranches(institute, report);
+  reportLeftOutBranches(institute, report);
   addMissingGroups(id);
   const { id: headBranch } = store.one<{ id: number }>(
     'select id from branch where organisation = ? order by head desc, id limit 1',
@@ -134,7 +135,7 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   )!;
   return { id, headBranch, report };
 }
-/** Adds the branches that are new in the file, and reports those that it doesn't name any more. */
+/** Adds the branches that are new in the file. */
 function addNewBranches(institute: Institute, report: Report) {
   const { number, branches } = institute;
   const id = number.value;
@@ -156,9 +157,12 @@ function addNewBranches(institute: Institute, report: Report) {
       branchId,
     );
   }
+}
+/** Reports the branches that were in an earlier file and are missing in this one. */
+function reportLeftOutBranches({ number, branches }: Institute, report: Report) {
   const branchesOfFiles = store.all<{ name: string }>(
     'select i.name from institute_branch i join branch b on b.id = i.branch where b.organisation = ? order by b.id',
-    id,
+    number.value,
   );
   for (const { name } of branchesOfFiles) {
     if (!branches.some(branch => branch.name === name))
