@@ -324,25 +324,29 @@ export interface Param {
   valueKind: string | undefined;
   isOptional: boolean;
 }
-/** Finds the kind behind the colon if it is one of the kinds of values. Any other word there is a kind of record. */
-const valueKindPattern = /:(day|time|paise|sum|mode|yes|\w\/\w|(?:words|text)\d+|[\w-]+(?:\|[\w-]+)+)(?:\[\]|\?)?$/;
+/** "$bid", "after#" and "notices:notice[]": a name, which can have a "$" before it, and a kind and a mark behind it. */
+const paramPattern = /^(\$?)(\w+)(?::(.+?))?(\[\]|[#?])?$/;
+/** The kinds of values. Any other kind is a kind of record. */
+const valueKindPattern = /^(day|time|paise|sum|mode|yes|\w\/\w|(words|text)\d+|[\w-]+(\|[\w-]+)+)$/;
+function readParam(word: string): Param {
+  const [, dollar, name = '', kind, mark] = paramPattern.exec(word)!;
+  const isValue = !!kind && valueKindPattern.test(kind);
+  return {
+    name,
+    isFromAccount: dollar === '$',
+    recordKind: isValue ? undefined : kind,
+    valueKind: isValue ? kind : undefined,
+    isList: mark === '[]',
+    isNumber: mark === '#',
+    isOptional: mark === '?',
+  };
+}
 /** The parameters that were parsed before, by their text in the method table. */
 const parsedTexts = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
   let params = parsedTexts.get(text);
   if (!params) {
-    params = text
-      .split(' ')
-      .filter(Boolean)
-      .map(word => ({
-        name: word.replace(/^\$|\[\]$|[#?]$|:.*$/g, ''),
-        recordKind: valueKindPattern.test(word) ? undefined : /:(\w+)/.exec(word)?.[1],
-        valueKind: valueKindPattern.exec(word)?.[1],
-        isFromAccount: word.startsWith('$'),
-        isList: word.endsWith('[]'),
-        isNumber: word.endsWith('#'),
-        isOptional: word.endsWith('?'),
-      }));
+    params = text.split(' ').filter(Boolean).map(readParam);
     parsedTexts.set(text, params);
   }
   return params;
