@@ -33,6 +33,10 @@ export class ParsedFile {
   refuse(node: Node | null | undefined, text: string) {
     this.faults.push({ line: this.lineOf(node), text });
   }
+  /** The same file with a list of mistakes of its own. */
+  withoutFaults() {
+    return new ParsedFile(this.#lines);
+  }
 }
 
 /** Whether nothing is written there, as behind the colon of "logo:". */
@@ -86,18 +90,14 @@ export const withLine =
   <T>(read: ReadNode<T>): ReadNode<{ line: number; value: T }> =>
   (node, file) => ({ line: file.lineOf(node), value: read(node, file) });
 
-/**
- * Reads the value of a name or field. When a needed value is missing, the faults that `read` reports can't say which
- * value it is, nor in which line. So `fault` replaces them.
- */
-function readPart<T>(read: ReadNode<T>, node: Node | null | undefined, file: ParsedFile, fault: Fault) {
-  const faultsBefore = file.faults.length;
-  const value = read(node, file);
-  if (!node && file.faults.length > faultsBefore) {
-    file.faults.length = faultsBefore;
-    file.faults.push(fault);
-  }
-  return value;
+/** Reads the value of a name or field. `faultIfMissing` is reported when there is no value, but `read` needs one. */
+function readPart<T>(read: ReadNode<T>, node: Node | null | undefined, file: ParsedFile, faultIfMissing: Fault) {
+  if (node) return read(node, file);
+  // What `read` itself reports here is dropped: it can't say which value is missing, nor in which line.
+  const trial = file.withoutFaults();
+  const defaultValue = read(node, trial);
+  if (trial.faults.length) file.faults.push(faultIfMissing);
+  return defaultValue;
 }
 
 export interface Entry<T> {

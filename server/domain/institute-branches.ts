@@ -185,6 +185,12 @@ export function saveSpecialRights({ branches }: Institute, inWork: InstituteInWo
     for (const list of specialLists) saveSpecialRight(list, branch, inWork);
   }
 }
+type Colleague = ReturnType<typeof staffOfBranch>[number];
+const hasNumber = (entry: Entry<string>, { phone }: Colleague) => entry.value === phone;
+const hasName = (entry: Entry<string>, { name }: Colleague) => entry.name.toLowerCase() === name.toLowerCase();
+/** Whether an entry of the file, such as "Ravi Sen: 9000000002", is about this colleague. */
+const isAbout = (entry: Entry<string>, colleague: Colleague) =>
+  hasNumber(entry, colleague) && hasName(entry, colleague);
 function saveSpecialRight(
   list: keyof typeof specialRights,
   { name: branch, value }: Institute['branches'][number],
@@ -192,23 +198,24 @@ function saveSpecialRight(
 ) {
   const { token, does } = specialRights[list];
   const staff = staffOfBranch(organisation, branch);
-  const hasSameName = (entry: Entry<string>, name: string) => entry.name.toLowerCase() === name.toLowerCase();
-  const isSame = (entry: Entry<string>, { phone, name }: (typeof staff)[number]) =>
-    entry.value === phone && hasSameName(entry, name);
-  // When the office changes a colleague's name or number in the app, the file still has the old one, which fits nobody.
-  const entriesOfNobody = value[list].filter(entry => !staff.some(colleague => isSame(entry, colleague)));
+  const entries = value[list];
+  // When the office changes a colleague's name or number in the app, the file still has the old one.
+  const outdatedEntries = entries.filter(entry => !staff.some(colleague => isAbout(entry, colleague)));
+  /** Only for colleagues who have the right: in an unchanged file, nobody but a renamed one can be missing. */
+  const isRenamed = (colleague: Colleague) =>
+    isUnchanged || outdatedEntries.some(entry => hasNumber(entry, colleague) || hasName(entry, colleague));
   for (const colleague of staff) {
-    const { id, access, phone, name } = colleague;
+    const { id, access, name } = colleague;
     const tokens = tokensOf(access);
-    const hadRight = tokens.includes(token);
-    const isInList = value[list].some(entry => isSame(entry, colleague));
-    if (hadRight === isInList) continue;
-    // A colleague who was renamed in the app keeps the right. If the file is unchanged, this is the only reason why
-    // somebody who has the right can be missing in the list.
-    const isRenamed = isUnchanged || entriesOfNobody.some(entry => entry.value === phone || hasSameName(entry, name));
-    if (hadRight && isRenamed) continue;
-    const newTokens = isInList ? [...tokens, token] : tokens.filter(other => other !== token);
-    store.change('account', id, { access: accessText(newTokens) });
-    report.push(`${name} ${does} of ${branch}${isInList ? '' : ' no more'}.`);
+    const hasRight = tokens.includes(token);
+    const isInList = entries.some(entry => isAbout(entry, colleague));
+    if (isInList && !hasRight) {
+      store.change('account', id, { access: accessText([...tokens, token]) });
+      report.push(`${name} ${does} of ${branch}.`);
+    }
+    if (hasRight && !isInList && !isRenamed(colleague)) {
+      store.change('account', id, { access: accessText(tokens.filter(other => other !== token)) });
+      report.push(`${name} ${does} of ${branch} no more.`);
+    }
   }
 }

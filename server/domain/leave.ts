@@ -36,17 +36,19 @@ const daysBetween = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(
  */
 function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefined {
   const { starts, ends } = leave;
-  const isInSession = store.one(
+  const isInSession = !!store.one(
     `select 1 from academic_session
      where branch = :head and :today between starts and ends and starts <= :leaveStarts and ends >= :leaveEnds`,
     { head, today: today(), leaveStarts: starts, leaveEnds: ends },
   );
+  if (isInSession) return undefined;
   const earliestStart = daysAgo(halfYear);
   const latestStart = plusDays(today(), tenMonths);
-  const startsNearToday = earliestStart <= starts && starts <= latestStart;
-  if (isInSession || (startsNearToday && daysBetween(leave) <= halfYear)) return undefined;
-  if (startsNearToday) return refuse('Please check the year of the last day: leave can last half a year at most');
-  return refuse(`Please check the year: leave can begin from ${dateText(earliestStart)} to ${dateText(latestStart)}`);
+  if (starts < earliestStart || starts > latestStart)
+    return refuse(`Please check the year: leave can begin from ${dateText(earliestStart)} to ${dateText(latestStart)}`);
+  if (daysBetween(leave) > halfYear)
+    return refuse('Please check the year of the last day: leave can last half a year at most');
+  return undefined;
 }
 
 /** Saves an application for leave and tells the office, or returns a refusal. */
