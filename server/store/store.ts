@@ -145,25 +145,28 @@ class Store {
    * saved one after the other, so their ids grow in that order. A transaction within another one is saved together with it.
    */
   transaction<T>(work: () => T, lock?: number): T {
-    const isNested = this.#isInTransaction;
-    let result!: T;
+    if (this.#isInTransaction) return this.#runInDatabase(work, lock);
+    let tasks: (() => void)[] = [];
+    let result: T;
     try {
-      this.#database.transaction(() => {
+      result = this.#runInDatabase(() => {
         // When the work runs again, what the first try has noted here is dropped.
-        if (!isNested) {
-          this.#tasksAfterCommit = [];
-          this.addedRecords = [];
-        }
-        result = work();
+        tasks = [];
+        this.#tasksAfterCommit = tasks;
+        this.addedRecords = [];
+        return work();
       }, lock);
-    } catch (error) {
-      if (!isNested) this.#tasksAfterCommit = undefined;
-      throw error;
+    } finally {
+      this.#tasksAfterCommit = undefined;
     }
-    if (isNested) return result;
-    const tasks = this.#tasksAfterCommit!;
-    this.#tasksAfterCommit = undefined;
     for (const task of tasks) task();
+    return result;
+  }
+  #runInDatabase<T>(work: () => T, lock?: number) {
+    let result!: T;
+    this.#database.transaction(() => {
+      result = work();
+    }, lock);
     return result;
   }
   /** Runs the task once the running transaction is saved, or at once when there is none. */
