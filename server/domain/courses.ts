@@ -153,20 +153,24 @@ const countInSubjectSql = (kind: MaterialKind, conditionSql = 'true') =>
 const countInChapterSql = (kind: MaterialKind) =>
   `(select count(*) from material m where ${isInChapterSql} and m.kind = '${kindLetters[kind]}')`;
 
-/** Turns the JSON list of names that a query returns into one text, joined by ",". Commas within a name are escaped. */
+/** A column with all names that a query finds, as a JSON list in the order of the query. */
+const nameListSql = (query: string) => `(select json_group_array(name) from (${query}) n)`;
+/** Turns such a list into one text, joined by ",". Commas within a name are escaped. */
 const joinNames = (names: string | null) => (JSON.parse(names ?? '[]') as string[]).map(escapeName).join(',');
+/** The names of the classes that study the "learning_subject s". */
+const studyingClassesSql = `select ${classNameSql} name from subject_class l join class on class.id = l.class
+  where l.learning_subject = s.id and ${classIsInUseSql} order by ${classOrderSql}`;
+/** The names of the authors of the "learning_subject s". */
+const authorsSql = `select ${fullNameSql} name from subject_author l
+  join account a on a.id = l.account join person p on p.id = a.person
+  where l.learning_subject = s.id and ${worksHereSql} order by l.id`;
 /** The subjects on which a colleague can work. */
 export const writtenSubjects = (caller: Caller) =>
   findAll<Omit<WrittenSubject, 'key'>>(
     caller,
     `select s.id, s.name, s.colour, (select count(*) from chapter c where ${isInSubjectSql}) chapters,
        ${countInSubjectSql('file')} files, ${countInSubjectSql('video')} videos,
-       (select json_group_array(name) from (select ${classNameSql} name from subject_class l
-         join class on class.id = l.class where l.learning_subject = s.id and ${classIsInUseSql}
-         order by ${classOrderSql}) n) classes,
-       (select json_group_array(name) from (select ${fullNameSql} name from subject_author l
-         join account a on a.id = l.account join person p on p.id = a.person
-         where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
+       ${nameListSql(studyingClassesSql)} classes, ${nameListSql(authorsSql)} authors
      from learning_subject s where ${maySeeSubjectSql(caller)} order by s.id`,
   ).map(
     (row): WrittenSubject => ({

@@ -63,6 +63,10 @@ const likesSql = (table: LikedTable, tableAlias: string) => `
 /** Sorts answers so that the accepted one is first: the oldest by a member of staff, or else the oldest of all. */
 const acceptedFirstSql = 'answer.staff desc, answer.id';
 
+/** Whether the caller may read the chapter of the question "original". */
+const mayReadOriginalSql = (caller: Caller) => `exists (
+  select 1 from chapter c join learning_subject s on s.id = c.learning_subject
+  where c.id = original.chapter and ${maySeeChapterSql(caller)})`;
 /**
  * Selects questions "q", each with its accepted answer. A duplicate also comes with the `original`, the question that
  * was asked first, unless the caller may not read the chapter of the original.
@@ -75,9 +79,7 @@ const questionsSql = (caller: Caller) => `
   from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
     join account a on a.id = q.author join person p on p.id = a.person
     left join topic t on t.id = q.topic and t.removed = 0
-    left join question original on original.id = q.duplicate_of and exists (
-      select 1 from chapter c join learning_subject s on s.id = c.learning_subject
-      where c.id = original.chapter and ${maySeeChapterSql(caller)})
+    left join question original on original.id = q.duplicate_of and ${mayReadOriginalSql(caller)}
     left join answer accepted on accepted.id = (
       select id from answer where question = q.id order by ${acceptedFirstSql} limit 1)
     left join account helper_account on helper_account.id = accepted.author
