@@ -54,13 +54,19 @@ async function newsOf(happens: () => unknown) {
     });
 }
 
+/** The students of class 7, for whom "Unit Test 1" is. */
+const classSeven = 'Arjun Aryan Maya Meera Nina Zoya';
+/** Asha as the caller of functions that need only these fields. */
+const office = () => ({ branch: Number(asha().account.branch), account: idOf(asha()), name: 'Asha Rao' }) as Caller;
+const classTen = () =>
+  store.one<{ id: number }>(
+    "select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '10'",
+    office().branch,
+  )!;
+
 test('each event is told once, and only to the people whom it concerns', async () => {
-  const main = Number(asha().account.branch);
-  const office = { branch: main, account: idOf(asha()), name: 'Asha Rao' } as Caller;
   const member = { id: idOf(meera()) } as Member;
   addUpload(asha(), { id: 'f1', module: 'DOC', name: 'Marks.pdf', type: 'application/pdf' });
-  /** The students of class 7, for whom "Unit Test 1" is. */
-  const classSeven = 'Arjun Aryan Maya Meera Nina Zoya';
   const exam = () => store.one<Exam>("select * from exam where title = 'Unit Test 1'")!;
   const readsSuggestions = accessText([tokenOf('suggestions'), tokenOf('chat')]);
   const changeRights = (access: string) =>
@@ -73,14 +79,6 @@ test('each event is told once, and only to the people whom it concerns', async (
     meera()
       .service(appLoginService)
       .checkPin({ numberKey: numberKeyOf(demoPhones.nina), pin });
-  const { text: instituteFile } = store.one<{ text: string }>(
-    "select text from institute_file where text like '%Greenfield%'",
-  )!;
-  const withoutResults = instituteFile.replaceAll('students see results: yes', 'students see results: no');
-  const classTen = store.one<{ id: number }>(
-    "select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '10'",
-    main,
-  )!;
   const newestCharge = () => openCharges(member.id).at(-1)!;
 
   const cases: [string, () => unknown, ...string[]][] = [
@@ -89,24 +87,24 @@ test('each event is told once, and only to the people whom it concerns', async (
     ['results are published a second time', () => publishResults(exam(), true)],
     [
       'a document is added',
-      () => addDocument(office, member, { id: 'f1', size: 10 } as never, 'Marks.pdf', 'marksheet'),
+      () => addDocument(office(), member, { id: 'f1', size: 10 } as never, 'Marks.pdf', 'marksheet'),
       'Document: Meera',
     ],
     [
       'a document is removed',
-      () => removeDocument(office, { file: 'f1', account: member.id, name: 'Marks.pdf' }),
+      () => removeDocument(office(), { file: 'f1', account: member.id, name: 'Marks.pdf' }),
       'Document: Meera',
     ],
     ['a student is charged', () => charge(member.id, { name: 'Books', amount: 100 }), 'Unbilled Transaction: Meera'],
     ['the charge is taken back', () => removeCharge(newestCharge()), 'Unbilled Transaction: Meera'],
     [
       'students are charged the prices of class 10',
-      () => chargeForClass([member.id, idOf(kiran())], classTen.id, 'new year'),
+      () => chargeForClass([member.id, idOf(kiran())], classTen().id, 'new year'),
       'Unbilled Transaction: Kiran Meera',
     ],
     [
       'they are charged the same prices again',
-      () => chargeForClass([member.id, idOf(kiran())], classTen.id, 'new year'),
+      () => chargeForClass([member.id, idOf(kiran())], classTen().id, 'new year'),
     ],
     [
       'a student applies for leave',
@@ -127,17 +125,25 @@ test('each event is told once, and only to the people whom it concerns', async (
     ['a sixth wrong PIN is entered', () => enterPinOfNina('6')],
   ];
   for (const [what, happens, ...expected] of cases) assert.deepEqual(await newsOf(happens), expected, what);
-  // The institute file withdraws the results of six exams, each for another class, and publishes them again. None is
-  // told twice.
+});
+
+test('an institute file that withdraws results and publishes them again tells the students of each exam once', async () => {
+  const { text: instituteFile } = store.one<{ text: string }>(
+    "select text from institute_file where text like '%Greenfield%'",
+  )!;
+  const withoutResults = instituteFile.replaceAll('students see results: yes', 'students see results: no');
+  // The file has six exams, each for another class.
   const withdrawn = await newsOf(() => applyInstitute(withoutResults));
   assert.ok(withdrawn.includes(`Examination: ${classSeven}`));
   assert.equal(new Set(withdrawn).size, withdrawn.length);
   assert.deepEqual(await newsOf(() => applyInstitute(instituteFile)), withdrawn);
+});
 
-  // The office is reminded of an enquiry at 8 in the morning, and only once. Tests begin at noon, so this is tomorrow.
+test('the office is reminded of an enquiry at 8 in the morning, and only once', async () => {
+  // Tests begin at noon, so this is tomorrow.
   setClock(Date.parse(`${today()}T07:00+05:30`) + dayLength);
   const enquiry = { name: 'Gita', phone: '5550100100', alternate: '', address: '', note: '', reminder: today() };
-  addEnquiry(office, classTen as never, { ...enquiry, level: 'medium', source: 'reference' });
+  addEnquiry(office(), classTen() as never, { ...enquiry, level: 'medium', source: 'reference' });
   assert.deepEqual(await newsOf(remindOfEnquiries), []);
   setClock(Date.parse(`${today()}T08:00+05:30`));
   const reminders = await newsOf(remindOfEnquiries);
