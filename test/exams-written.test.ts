@@ -96,6 +96,70 @@ async function uploadPhoto({ page, server }: Person) {
   return toStoredList([{ id, name: file.name, size: file.buffer.length, duration: '' }]);
 }
 
+/** Opens "Rivers" as its students will see it, and adds a photo to the answer of Q2. */
+async function previewExam(ravi: Person, teacher: FrameLocator) {
+  const { click } = controlsOf(teacher);
+  await click('Options, Rivers');
+  await click('Preview');
+  // The maximum marks: 1 for Q1A and 2.5 for Q2.
+  await expect(teacher.getByText('M. M. : 3.5')).toBeVisible();
+  await click('Continue');
+  // Neither of the two questions is answered yet.
+  await expect(teacher.getByText('0/2')).toBeVisible();
+  await click('Navigator');
+  await click(/^Q1A/);
+  await click('Next');
+  const chooser = ravi.page.waitForEvent('filechooser');
+  await click('Camera');
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await expect(teacher.getByRole('button', { name: 'Remove photo' })).toBeVisible();
+  await ravi.screenshot('preview');
+  // After "Next", Back leads to the whole paper, past the question before and the navigator.
+  await click('Back');
+  await expect(teacher.getByRole('button', { name: 'Add Answer, Q1A' })).toBeVisible();
+  await click('Back');
+}
+
+/** Sits "Rivers" as a student. Returns the exam's key, and the photo with which Q2 was answered. */
+async function sitExam(nina: Person) {
+  const student = nina.service(sittingService);
+  const { exams } = await student.givenExams({ over: false, month: allMonths });
+  const exam = exams.find(({ title }) => title === 'Rivers')!.key;
+  const { questions } = await student.openPaper({ exam, mode: 'sit', device: 'phone', model: 'Pixel' });
+  const photo = await uploadPhoto(nina);
+  // Q1 has no marks and can't be answered. In Q1A, Nina chooses option B, the right one, whose number is "1".
+  const answers = { options: { answer: '1', files: '' }, words: { answer: 'Like this', files: photo } };
+  // The answers have no time of their own (`givenAt`), so they count from when they arrive.
+  for (const { id: question, type, key: sheet } of questions.filter(({ marks }) => marks > 0))
+    await student.saveAnswer({ sheet, question, review: false, givenAt: '', ...answers[type] });
+  return { exam, photo };
+}
+
+/** Turns the photo of an answer, draws a line on it and saves it. */
+async function drawOnPhoto(ravi: Person, teacher: FrameLocator) {
+  const { click } = controlsOf(teacher);
+  await click('river.jpg');
+  await click('Rotate right');
+  await click('Draw');
+  const canvas = teacher.locator('canvas');
+  const photo = (await canvas.boundingBox())!;
+  // The upright photo now lies on its side.
+  expect(photo.width).toBeGreaterThan(photo.height);
+  await ravi.page.mouse.move(photo.x + 50, photo.y + 50);
+  await ravi.page.mouse.down();
+  await ravi.page.mouse.move(photo.x + 100, photo.y + 80, { steps: 5 });
+  const drawing = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
+  // The palm of the hand leaves the screen, which doesn't end the line.
+  await canvas.dispatchEvent('pointerup', { pointerId: 99, pointerType: 'touch', isPrimary: true, bubbles: true });
+  const drawingBefore = await drawing();
+  await ravi.page.mouse.move(photo.x + 200, photo.y + 150, { steps: 5 });
+  expect(await drawing()).not.toBe(drawingBefore);
+  await ravi.page.mouse.up();
+  await click('Save');
+  await expect(teacher.getByRole('button', { name: 'Draw', exact: true })).toBeVisible();
+  await click('Back');
+}
+
 test('a teacher writes, previews and publishes an exam, checks the answers and draws on a photo; the student sees it', async ({
   phone,
   server,
@@ -138,41 +202,14 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await expect(teacher.getByRole('article', { name: 'Q1A' })).toContainText('Where does it end?');
   await click('Back');
 
-  await click('Options, Rivers');
-  await click('Preview');
-  // The maximum marks: 1 for Q1A and 2.5 for Q2.
-  await expect(teacher.getByText('M. M. : 3.5')).toBeVisible();
-  await click('Continue');
-  // Neither of the two questions is answered yet.
-  await expect(teacher.getByText('0/2')).toBeVisible();
-  await click('Navigator');
-  await click(/^Q1A/);
-  await click('Next');
-  const chooser = ravi.page.waitForEvent('filechooser');
-  await click('Camera');
-  await (await chooser).setFiles('server/demo/pictures/books.jpg');
-  await expect(teacher.getByRole('button', { name: 'Remove photo' })).toBeVisible();
-  await ravi.screenshot('preview');
-  // After "Next", Back leads to the whole paper, past the question before and the navigator.
-  await click('Back');
-  await expect(teacher.getByRole('button', { name: 'Add Answer, Q1A' })).toBeVisible();
-  await click('Back');
+  await previewExam(ravi, teacher);
   await click('Options, Rivers');
   await click('Publish & Lock');
   await click('Yes');
   await expect(teacher.getByText('Rivers - Science')).toBeHidden();
 
   const nina = await phone(people.nina);
-  const student = nina.service(sittingService);
-  const { exams } = await student.givenExams({ over: false, month: allMonths });
-  const exam = exams.find(({ title }) => title === 'Rivers')!.key;
-  const { questions } = await student.openPaper({ exam, mode: 'sit', device: 'phone', model: 'Pixel' });
-  const files = await uploadPhoto(nina);
-  // Q1 has no marks and can't be answered. In Q1A, Nina chooses option B, the right one, whose number is "1".
-  const answers = { options: { answer: '1', files: '' }, words: { answer: 'Like this', files } };
-  // The answers have no time of their own (`givenAt`), so they count from when they arrive.
-  for (const { id: question, type, key: sheet } of questions.filter(({ marks }) => marks > 0))
-    await student.saveAnswer({ sheet, question, review: false, givenAt: '', ...answers[type] });
+  const { exam, photo } = await sitExam(nina);
 
   await teacher.getByRole('tab', { name: 'Published' }).click();
   await click(/Rivers - Science/);
@@ -191,26 +228,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   // Q1A was marked automatically.
   await expect(teacher.getByText('Scored 1/3.5')).toBeVisible();
 
-  await click('river.jpg');
-  await click('Rotate right');
-  await click('Draw');
-  const canvas = teacher.locator('canvas');
-  const photo = (await canvas.boundingBox())!;
-  // The upright photo now lies on its side.
-  expect(photo.width).toBeGreaterThan(photo.height);
-  await ravi.page.mouse.move(photo.x + 50, photo.y + 50);
-  await ravi.page.mouse.down();
-  await ravi.page.mouse.move(photo.x + 100, photo.y + 80, { steps: 5 });
-  const drawing = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
-  // The palm of the hand leaves the screen, which doesn't end the line.
-  await canvas.dispatchEvent('pointerup', { pointerId: 99, pointerType: 'touch', isPrimary: true, bubbles: true });
-  const drawingBefore = await drawing();
-  await ravi.page.mouse.move(photo.x + 200, photo.y + 150, { steps: 5 });
-  expect(await drawing()).not.toBe(drawingBefore);
-  await ravi.page.mouse.up();
-  await click('Save');
-  await expect(teacher.getByRole('button', { name: 'Draw', exact: true })).toBeVisible();
-  await click('Back');
+  await drawOnPhoto(ravi, teacher);
   await teacher.getByRole('radio', { name: '2', exact: true }).click();
   await teacher.getByLabel('Remarks on Q2').fill('Where is the sea?');
   // On another device somebody has marked this answer meanwhile. Ravi reads that before he replaces the marks.
@@ -245,11 +263,11 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const result = learning.getByRole('article').filter({ hasText: 'Draw a river.' });
   await expect(result).toContainText('Where is the sea?');
   await expect(result).toContainText('Scored : 2/2.5');
-  const { questions: corrected } = await student.openPaper({ exam, mode: 'read' });
+  const { questions: corrected } = await nina.service(sittingService).openPaper({ exam, mode: 'read' });
   // The photo with the drawing has replaced the student's photo.
   const photos = corrected.map(({ answerFiles }) => answerFiles).filter(Boolean);
   expect(photos).toHaveLength(1);
-  expect(photos[0]).not.toBe(files);
+  expect(photos[0]).not.toBe(photo);
 });
 
 test('an exam is written, published and announced once, even if the replies to the calls are lost', async ({

@@ -29,19 +29,17 @@ export interface Owing {
 const otherYearSql = `coalesce((select ' (' || name || ')' from academic_session
   where id = e.academic_session and id <> (select id from running_session where branch = :branch)), '')`;
 /**
- * Selects the students of :branch with their balances. A query that uses it has to join an enrolment `e`. The column
- * `ended` is true for students who have left the place of this enrolment, or the institute. The subquery `student` is
- * there for `owedSql`, which needs a column `account`.
+ * SQL for the students of :branch with their balances. `joinEnrolment` joins an enrolment `e`, whose place is listed with
+ * the student. The column `ended` is true for students who have left this place, or the institute.
  */
-const studentsSql = `
+const studentsSql = (joinEnrolment: string) => `
   select a.id, ${nameOrNumberSql} name, ${owedSql('student')} balance,
     p.phone || coalesce(',' || d.other, '') phones,
     coalesce(c.name || ${otherYearSql} || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
   from (select id account from account where branch = :branch and role = '${roles.student}') student
-    join account a on a.id = student.account join person p on p.id = a.person left join details d on d.account = a.id`;
-/** Joins the class `c` and the section `s` of the enrolment, whose names `studentsSql` selects. */
-const joinPlaceSql = 'left join class c on c.id = e.class left join section s on s.id = e.section';
+    join account a on a.id = student.account join person p on p.id = a.person left join details d on d.account = a.id
+    ${joinEnrolment} left join class c on c.id = e.class left join section s on s.id = e.section`;
 
 /**
  * The students of a class or batch with their balances. Students who have left are listed until everything is paid.
@@ -54,7 +52,7 @@ export const balancesIn = (
 ) =>
   store.all<Owing>(
     `select * from (
-       ${studentsSql} join enrolment e on e.account = a.id ${joinPlaceSql}
+       ${studentsSql('join enrolment e on e.account = a.id')}
        where e.class = :class and e.section is :section and ${notPromotedBySql(':session')}) listed
      where not ended or balance <> 0 order by ended, lower(name)`,
     { branch, class: classId, section, session: session?.id ?? null },
@@ -63,7 +61,7 @@ export const balancesIn = (
 /** All students of the branch who owe something, from whatever session or batch. Each is listed once. */
 export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
   store.all<Owing>(
-    `select * from (${studentsSql} left join enrolment e on e.id = ${newestEnrolmentSql('a.id')} ${joinPlaceSql}) listed
+    `select * from (${studentsSql(`left join enrolment e on e.id = ${newestEnrolmentSql('a.id')}`)}) listed
      where balance > 0 order by lower(name)`,
     { branch },
   );

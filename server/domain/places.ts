@@ -22,27 +22,35 @@ export const batchGroupsOf = (account: number): Audience[] =>
     .flatMap(({ class: classId, section }) => [{ class: classId }, { section }]);
 
 /**
- * SQL for the id of a student's newest enrolment: in the academic session that began last, or in the batch that was
- * joined last. A student who has left all batches keeps the last one. `account` is the SQL for the account's id.
+ * SQL for the id of the enrolment that says where a student is today. Of several batches it is the one that was joined
+ * last. `account` is the SQL for the account's id.
  */
-export const newestEnrolmentSql = (account: string) => `coalesce(
-  (select newest.id from belongs b join enrolment newest on newest.id = b.id where b.account = ${account}
-   order by coalesce(newest.since, '') desc, newest.id desc limit 1),
-  (select newest.id from enrolment newest where newest.account = ${account}
-   order by newest.ended, coalesce(newest.since, '') desc, newest.id desc limit 1))`;
+export function newestEnrolmentSql(account: string) {
+  const newestFirst = "coalesce(newest.since, '') desc, newest.id desc";
+  const today = `select newest.id from belongs b join enrolment newest on newest.id = b.id
+    where b.account = ${account} order by ${newestFirst} limit 1`;
+  // For students who are nowhere today, such as those who have left all batches.
+  const atAnyTime = `select newest.id from enrolment newest
+    where newest.account = ${account} order by newest.ended, ${newestFirst} limit 1`;
+  return `coalesce((${today}), (${atAnyTime}))`;
+}
+
+/** SQL for the id of the last enrolment that the student `a` had before :session. */
+const enrolmentBeforeSql = `(
+  select earlier.id from enrolment earlier join academic_session year on year.id = earlier.academic_session
+  where earlier.account = a.id and earlier.ended = 0
+    and year.starts < (select starts from academic_session where id = :session)
+  order by year.starts desc limit 1)`;
+const isRunningSql = ':session = (select id from running_session where branch = :branch)';
+const isInSessionSql = 'exists (select 1 from enrolment where academic_session = :session and account = a.id)';
 /**
- * SQL for the students of :branch who wait to be promoted: they have no place in :session, but in an earlier one. There
- * are none unless :session is the academic session that runs.
+ * SQL for the students of :branch who wait to be promoted to :session, with their place in an earlier one. There are none
+ * unless :session is the academic session that runs.
  */
 export const leftBehindSql = `
-  select e.account, e.class, e.section, e.academic_session session from account a join enrolment e on e.id = (
-    select earlier.id from enrolment earlier join academic_session year on year.id = earlier.academic_session
-    where earlier.account = a.id and earlier.ended = 0
-      and year.starts < (select starts from academic_session where id = :session)
-    order by year.starts desc limit 1)
-  where a.branch = :branch and a.role = '${roles.student}' and a.active = 1
-    and :session = (select id from running_session where branch = :branch)
-    and not exists (select 1 from enrolment where academic_session = :session and account = a.id)`;
+  select e.account, e.class, e.section, e.academic_session session
+  from account a join enrolment e on e.id = ${enrolmentBeforeSql}
+  where a.branch = :branch and a.role = '${roles.student}' and a.active = 1 and ${isRunningSql} and not ${isInSessionSql}`;
 /**
  * SQL condition: the student of the enrolment `e` has not gone on to a later class by a certain session. So the list of
  * a class of an earlier year has only the students who still wait in it to be promoted. `session` is the SQL for the
@@ -117,10 +125,12 @@ export interface Place {
 export const placeName = ({ className, name }: Pick<Place, 'className' | 'name'>, joiner = ' - ') =>
   [className, name].filter(Boolean).join(joiner);
 
-/**
- * SQL for all places of a branch: its sections, and the classes that have no sections there. A class with sections is
- * also a place itself while some of its students are in none of them.
- */
+/** SQL conditions: whether the class `c` has sections in :branch, and students there who are in none of them. */
+const hasSectionsSql = 'exists (select 1 from section where class = c.id and branch = :branch)';
+const hasStudentsWithoutSectionSql = `exists (
+  select 1 from enrolment e join account a on a.id = e.account
+  where e.class = c.id and e.section is null and a.branch = :branch)`;
+/** SQL for all places of :branch: every section, and the classes whose students are not all in sections. */
 const placesSql = `
   select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,
     s.name, c.name className, c.position
@@ -128,10 +138,8 @@ const placesSql = `
     select id class, null section from class where branch = :head
     union all select class, id from section where branch = :branch) p
     join class c on c.id = p.class left join section s on s.id = p.section
-  where c.branch = :head and (p.section is not null
-    or not exists (select 1 from section where class = c.id and branch = :branch)
-    or exists (select 1 from enrolment e join account a on a.id = e.account
-      where e.class = c.id and e.section is null and a.branch = :branch))`;
+  where c.branch = :head
+    and (p.section is not null or not ${hasSectionsSql} or ${hasStudentsWithoutSectionSql})`;
 
 export const placeOf = ({ branch, head }: Pick<Caller, 'branch' | 'head'>, id: string) =>
   store.one<Place>(`select * from (${placesSql}) p where id = :id`, { branch, head, id });

@@ -171,13 +171,13 @@ export async function loadInstitute(): Promise<false | undefined> {
   const sessionIdBefore = institute.session?.id;
   applyReply(reply, day, sessionId);
   followDues(reply);
-  // On the first morning of a school year, screens that stayed open overnight still list the records of last year, but
-  // new records would be saved in the new year. So they read their lists again. When somebody has chosen another
-  // session, no such screen is open, because the choice is made on the home.
-  const hasChosenAnother = sessionId !== loadedSessionId;
+  const isSameChoice = sessionId === loadedSessionId;
   loadedSessionId = sessionId;
-  const isOtherSession = !!sessionIdBefore && sessionIdBefore !== institute.session?.id;
-  if (isOtherSession && !hasChosenAnother) markAllOutdated();
+  const hasSessionChanged = !!sessionIdBefore && sessionIdBefore !== institute.session?.id;
+  // Nobody has chosen another session, so a new school year has begun. Screens that stayed open overnight still list the
+  // records of last year, but would save new ones in the new year. So they read their lists again. After a choice no
+  // such screen is open, because the choice is made on the home.
+  if (hasSessionChanged && isSameChoice) markAllOutdated();
   // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;

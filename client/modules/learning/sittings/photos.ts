@@ -46,6 +46,7 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
     draft: photoDraftPrefix + question,
     saved: {
       files: savedPhotos,
+      // If a photo is added at 10:00 and its upload ends at 10:02, `changedAt` is 10:00 both times.
       onChange() {
         const { hasPendingFiles, files: uploadedFiles } = composer;
         const isUploadStarting = hasPendingFiles && uploadingSince === undefined;
