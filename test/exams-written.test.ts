@@ -96,6 +96,43 @@ async function uploadPhoto({ page, server }: Person) {
   return toStoredList([{ id, name: file.name, size: file.buffer.length, duration: '' }]);
 }
 
+/** Saves the question that `writeExam` has typed, from its draft, and adds the sub question Q1A. */
+async function finishPaper(ravi: Person, teacher: FrameLocator) {
+  const { click, choose } = controlsOf(teacher);
+  // The phone dies before the question is saved, and the app is updated. So the draft of the question is from an older
+  // version, which stored the letter "O" for a question with options.
+  await ravi.page.evaluate(() => {
+    const name = Object.keys(localStorage).find(key => /^draft .* question$/.test(key))!;
+    localStorage.setItem(name, JSON.stringify({ ...JSON.parse(localStorage.getItem(name)!), type: 'O' }));
+  });
+  await ravi.page.reload();
+  await ravi.open(/Greenfield/);
+  await openExams(ravi);
+  await click(/Rivers - Science/);
+  await click('Add Question');
+  await expect(teacher.getByLabel('Text')).toHaveValue('Draw a river.');
+  await expect(teacher.getByRole('textbox', { name: 'Option A', exact: true })).toBeVisible();
+  await teacher.getByRole('radio', { name: 'Subjective' }).click();
+  await click('Save');
+  await expect(teacher.getByLabel('Text')).toHaveValue('');
+  await click('Back');
+  await click('Add Sub Question to Q1');
+  await choose('Marks', '1');
+  await teacher.getByRole('radio', { name: 'Objective' }).click();
+  await teacher.getByLabel('Text').fill('Where does it end?');
+  for (const [name, text] of Object.entries({ A: 'In a lake', B: 'In the sea', C: 'In a desert' }))
+    await teacher.getByRole('textbox', { name: `Option ${name}`, exact: true }).fill(text);
+  await click('Delete option D');
+  await click('Save');
+  await expect(teacher.getByText('Please select correct answer')).toBeVisible();
+  await click('Correct, option B');
+  await click('Save');
+  await expect(teacher.getByLabel('Text')).toHaveValue('');
+  await click('Back');
+  await expect(teacher.getByRole('article', { name: 'Q1A' })).toContainText('Where does it end?');
+  await click('Back');
+}
+
 /** Opens "Rivers" as its students will see it, and adds a photo to the answer of Q2. */
 async function previewExam(ravi: Person, teacher: FrameLocator) {
   const { click } = controlsOf(teacher);
@@ -168,40 +205,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const teacher = await openExams(ravi);
   const { click, choose } = controlsOf(teacher);
   await writeExam(teacher);
-
-  // The phone dies before the question is saved, and the app is updated. So the draft of the question is from an older
-  // version, which stored the letter "O" for a question with options.
-  await ravi.page.evaluate(() => {
-    const name = Object.keys(localStorage).find(key => /^draft .* question$/.test(key))!;
-    localStorage.setItem(name, JSON.stringify({ ...JSON.parse(localStorage.getItem(name)!), type: 'O' }));
-  });
-  await ravi.page.reload();
-  await ravi.open(/Greenfield/);
-  await openExams(ravi);
-  await click(/Rivers - Science/);
-  await click('Add Question');
-  await expect(teacher.getByLabel('Text')).toHaveValue('Draw a river.');
-  await expect(teacher.getByRole('textbox', { name: 'Option A', exact: true })).toBeVisible();
-  await teacher.getByRole('radio', { name: 'Subjective' }).click();
-  await click('Save');
-  await expect(teacher.getByLabel('Text')).toHaveValue('');
-  await click('Back');
-  await click('Add Sub Question to Q1');
-  await choose('Marks', '1');
-  await teacher.getByRole('radio', { name: 'Objective' }).click();
-  await teacher.getByLabel('Text').fill('Where does it end?');
-  for (const [name, text] of Object.entries({ A: 'In a lake', B: 'In the sea', C: 'In a desert' }))
-    await teacher.getByRole('textbox', { name: `Option ${name}`, exact: true }).fill(text);
-  await click('Delete option D');
-  await click('Save');
-  await expect(teacher.getByText('Please select correct answer')).toBeVisible();
-  await click('Correct, option B');
-  await click('Save');
-  await expect(teacher.getByLabel('Text')).toHaveValue('');
-  await click('Back');
-  await expect(teacher.getByRole('article', { name: 'Q1A' })).toContainText('Where does it end?');
-  await click('Back');
-
+  await finishPaper(ravi, teacher);
   await previewExam(ravi, teacher);
   await click('Options, Rivers');
   await click('Publish & Lock');

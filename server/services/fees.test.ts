@@ -164,19 +164,30 @@ test('a student who has left stays in the dues until everything is paid', async 
   await office().service(peopleService).takeBackStudent({ student: id });
 });
 
+/** Adds the academic session that follows the last one. */
+async function addNextSession() {
+  const sessions = office().service(sessionService);
+  const [last] = (await sessions.sessions()).sessions;
+  const year = Number(last!.starts.slice(0, 4)) + 1;
+  const starts = `${year}-04-01`;
+  const { id } = await sessions.addSession({ name: 'Next', starts, ends: `${year + 1}-03-31`, copiedId: noCopy });
+  await sessions.switchSession({ session: String(id), value: 'on', what: 'active' });
+  return { id, starts };
+}
+/** Puts a student into another academic session, in the same class. */
+function promote(student: string, session: number) {
+  const { class: classId } = store.one<{ class: number }>('select class from enrolment where account = ?', student)!;
+  store.addWithoutId('enrolment', { account: student, academic_session: session, class: classId, since: today() });
+}
+
 test('dues of the previous academic session are listed in the next one with their year, each student once', async () => {
   const dues = async () => (await office().service(duesService).dues()).students;
   const before = await dues();
-  const sessions = office().service(sessionService);
-  const nextYear = Number((await sessions.sessions()).sessions[0]!.starts.slice(0, 4)) + 1;
-  const nextSession = { name: 'Next', starts: `${nextYear}-04-01`, ends: `${nextYear + 1}-03-31`, copiedId: noCopy };
-  const { id } = await sessions.addSession(nextSession);
-  const [promoted] = before;
-  const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
+  const next = await addNextSession();
   // One student is promoted to the new session. The others are still in the old one.
-  store.addWithoutId('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
-  await sessions.switchSession({ session: String(id), value: 'on', what: 'active' });
-  setClock(momentOf(nextSession.starts, '09:00'));
+  const [promoted] = before;
+  promote(promoted!.id, next.id);
+  setClock(momentOf(next.starts, '09:00'));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   const after = await dues();
   assert.deepEqual(balances(after), balances(before));
