@@ -59,33 +59,33 @@ type ParamName<Word> = Word extends `$${string}` | ''
     : Word extends `${infer Name}[]` | `${infer Name}#` | `${infer Name}?`
       ? Name
       : Word;
+/** What a caller gives for one parameter: 'groups[]' -> readonly Text[]. */
+type CallArg<Word> = Word extends `${infer One}[]`
+  ? readonly CallArg<One>[]
+  : Word extends `${string}#`
+    ? number
+    : Word extends `${string}:${BooleanKind}`
+      ? boolean
+      : Text;
 /** The arguments that a caller gives, for the parameters P of a method. */
 export type CallArgs<P extends string> = {
-  [Word in Words<P> as Word extends `${string}?` ? never : ParamName<Word>]: Word extends `${string}:${BooleanKind}[]`
-    ? readonly boolean[]
-    : Word extends `${string}[]`
-      ? readonly Text[]
-      : Word extends `${string}#`
-        ? number
-        : Word extends `${string}:${BooleanKind}`
-          ? boolean
-          : Text;
+  [Word in Words<P> as Word extends `${string}?` ? never : ParamName<Word>]: CallArg<Word>;
 } & { [Word in Words<P> as Word extends `${string}?` ? ParamName<Word> : never]?: Text };
 type SessionArg<P extends string, Kinds> =
   '$session' extends Words<P> ? { session: ParamValue<'session', Kinds> | undefined } : {};
-/** The arguments that the method's handler gets: records in place of ids, and checked values. */
-type HandlerArgs<P extends string, Kinds> = SessionArg<P, Kinds> & {
-  [Word in Words<P> as ParamName<Word>]: Word extends `${string}:${infer Kind}`
-    ? Kind extends `${infer One}[]`
-      ? ParamValue<One, Kinds>[]
-      : Kind extends `${infer One}?`
-        ? ParamValue<One, Kinds> | undefined
-        : ParamValue<Kind, Kinds>
-    : Word extends `${string}[]`
-      ? string[]
+/** What a handler gets for one parameter: 'notices:notice[]' -> Notice[], 'until:day?' -> string | undefined. */
+type HandlerArg<Word, Kinds> = Word extends `${infer One}[]`
+  ? HandlerArg<One, Kinds>[]
+  : Word extends `${string}:${infer Kind}?`
+    ? ParamValue<Kind, Kinds> | undefined
+    : Word extends `${string}:${infer Kind}`
+      ? ParamValue<Kind, Kinds>
       : Word extends `${string}#`
         ? number
         : string;
+/** The arguments that the method's handler gets: records in place of ids, and checked values. */
+type HandlerArgs<P extends string, Kinds> = SessionArg<P, Kinds> & {
+  [Word in Words<P> as ParamName<Word>]: HandlerArg<Word, Kinds>;
 };
 
 /*
