@@ -29,6 +29,10 @@ export const placesOfPupil = (student: number, classId: number) =>
     )
     .map(({ section }) => String(section ?? `c${classId}`));
 
+/** The first day of the academic session of a class, whose id is the value. */
+const startOfYearSql = `(
+  select own_year.starts from class join academic_session own_year on own_year.id = class.academic_session
+  where class.id = ?)`;
 const isSessionShownSql = (caller: Caller) => (caller.student ? 'shown_to_students = 1' : isShownToStaffSql(caller));
 /**
  * A student as a pupil of this class, or of last year's class if only that one has results: results often come shortly
@@ -44,9 +48,7 @@ export function pupilWithResults(
   if (!pupil || hasResults(pupil)) return pupil;
   const pupilOfYearBefore = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session year on year.id = e.academic_session
-     where e.account = ? and ${isSessionShownSql(caller)} and year.starts < (
-       select own_year.starts from class join academic_session own_year on own_year.id = class.academic_session
-      where class.id = ?)
+     where e.account = ? and ${isSessionShownSql(caller)} and year.starts < ${startOfYearSql}
      order by year.starts desc limit 1`,
     student,
     pupil.class,
