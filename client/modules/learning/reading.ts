@@ -41,16 +41,19 @@ export function createCachedReading<Value>(name: string) {
         throw error;
       }),
     );
-    if (value) void source.writeCache(value);
-    // Without a reply this waits for the cached value. Otherwise the screen would first say that nothing could be loaded.
-    else await showingCached;
+    if (value) {
+      void source.writeCache(value);
+      return value;
+    }
+    // Otherwise the screen would say that nothing could be loaded, until the cached value comes.
+    await showingCached;
     // Somebody whose right to read the list was taken back must not see the cached list either. `changed` makes the
     // screen before this one read its own list again.
     if (isRefused && openSource === source) {
       reading.value = undefined;
       state.changed = true;
     }
-    return value;
+    return undefined;
   }
   /** Reads from the server again after a change, and notes that there was one. */
   function renew() {
