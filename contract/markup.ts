@@ -10,7 +10,8 @@
  * &lt;       &amp;lt;
  * &amp;lt;   &amp;amp;lt;
  *
- * An "&" gets an "amp;" only in texts like the last two. Without it, a typed "&lt;" would arrive as "<".
+ * An "&" gets an "amp;" only where "lt;", "gt;" or more "amp;" and then one of these follow. Without it, a typed "&lt;"
+ * would arrive as "<".
  */
 export const toMarkup = (text: string) =>
   text

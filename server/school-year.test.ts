@@ -362,7 +362,8 @@ test('marks that teachers finish after the end of the year are published for las
   letOnly('students see results');
   assert.deepEqual(await examsOfNina(), ['First Term', 'Unit Test']);
 
-  // A later exam of last year's class was open, but never got marks. It makes way for the one that is corrected.
+  // A class can have only one exam that is open for marks. Here a later one is open without marks, so it is closed when
+  // the first one is opened again.
   store.run(
     "insert into term_exam(class, name, theory, active) select class, 'Annual', 100, 1 from term_exam where id = ?",
     sheet.exam,
@@ -418,7 +419,7 @@ test('students who still wait in last year’s class can be chosen for a bus, an
   const both = 'Meera Das,Nina Paul';
   assert.deepEqual(await offeredStudents(), [both, both, both]);
   await promote('7 B', running.id, '8 B', next.id);
-  // For buses and assignments the empty section isn't listed any more. For exams the whole class 7 is, without students.
+  // Last year's section is empty now, so buses and assignments don't list it. Exams list class 7, but offer nobody.
   assert.deepEqual(await offeredStudents(), [undefined, undefined, '']);
 });
 
@@ -465,7 +466,7 @@ test('in the holidays between two sessions the office works in the later one as 
   // All students but those of 7 B still wait for their promotion.
   const { sessions: shown, waiting } = await home();
   assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [next.id, before!.students! - seven.students]);
-  // Without a chosen session the office gets the classes of the later one, as for new students.
+  // When no session is chosen, the office gets the classes of the later one.
   assert.equal((await findSection('7 B')).id, (await findSection('7 B', next.id)).id);
   // There is no attendance in the holidays.
   const ownAttendance = ravi().service(attendanceService).ownAttendance();
@@ -494,7 +495,7 @@ test('phones get a message when last year’s session ends, and when the next on
   const { next, running } = await findSessions();
   const firstHoliday = next.starts;
   await addHolidaysBefore(next);
-  // The evening before is the last time that the server has told phones of sessions.
+  // The first call only notes the day. The second one tells phones what has changed since then.
   setClock(momentOf(running.ends, '20:00'));
   await announceSessionsAtMidnight();
   const phone = openPhone(kiran());

@@ -110,7 +110,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await paul.screenshot('fee');
   await tap('Save');
   await expectMessage('Transaction Completed Successfully');
-  // The admission fee, the first monthly fee and the two payments.
+  // There are four transactions: the admission fee, the first monthly fee and two payments.
   await tap('Show Transactions');
   await expect(home.getByRole('list', { name: 'Transactions' }).getByRole('listitem')).toHaveCount(4);
   await paul.screenshot('transactions');

@@ -125,7 +125,7 @@ test('a form shows all its problems at once, keeps its values after a refusal, a
   const decimals = frame.getByText('Only numbers with up to two decimals allowed');
   await page.waitForTimeout(400);
   await expect(decimals).toBeHidden();
-  // The next field is written at once, as by people who type fast.
+  // Writing in another field at once, as people do who type fast, leaves this one.
   await name.fill('Nobody');
   await expect(decimals).toBeVisible();
   await expect(toast).toBeHidden();
@@ -277,10 +277,11 @@ test('boxes of attendance can be ticked and unlocked, and the pad for marks goes
   await typeOnPad('0');
   // The pad goes on to the next student when no further digit can follow, as after 100, 85 or 0.
   await expect(row('Kiran Das')).toHaveAttribute('aria-current', 'true');
+  // "Abs" stays on Kiran, so "Up" leads to Meera, who gets the 0.
   await press('Abs');
   await press('Up');
   await typeOnPad('0');
-  // The 0 is the mark of Meera, above Kiran. Kiran stays absent until his own marks are typed.
+  // Kiran stays absent until his own marks are typed.
   await expect(row('Kiran Das')).toContainText('Abs');
   await typeOnPad('85');
   // The marks of Meera and Kiran. The other two students have none yet.

@@ -149,9 +149,9 @@ test('the chat goes on after a tunnel, also if the server restarts and an answer
   const network = nina.page.context();
   await network.setOffline(true);
   await expect(offline).toBeVisible();
-  // The phone signs its account in again as soon as it has a network.
+  // With a network again, the phone signs its account in once more. The first try gets a 502, as from a server that
+  // restarts, and the second gets no answer: the route that was added last is used first.
   await network.route('**/School/admin/**', route => route.abort(), { times: 1 });
-  // The route that was added last answers first.
   await network.route('**/School/admin/**', route => route.fulfill({ status: 502 }), { times: 1 });
   const lostAnswer = nina.page.waitForEvent('requestfailed', request => request.url().includes('/School/admin/'));
   await network.setOffline(false);
@@ -247,7 +247,7 @@ test('separately installed pages use the same database, and a failed write is un
   const { page } = nina;
   // At the address of an icon, the test can write into the app's storage before the app starts.
   await page.goto(`${server.url}/icon.svg`);
-  // The database keeps several files in this folder. The window was once closed when it had created only the first.
+  // The database keeps several files in this folder. Here it begins as if the window had been closed after the first.
   await createFile(page, '.orvellium/.opaque/first');
   await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
@@ -326,7 +326,7 @@ test('the first start deletes the files of an earlier installation, and no other
   await expect.poll(() => filesIn(images)).toEqual([]);
 
   await addFile(images, 'new.jpg');
-  // The end of each start deletes what is left of old downloads.
+  // The last thing that a start does is to delete old downloads. So the start is over when this one is gone.
   await addFile('Parts', 'old');
   await page.reload();
   await expect.poll(() => filesIn('Parts')).toEqual([]);
@@ -461,7 +461,7 @@ test('a person can leave a screen during a slow save, and is told when it has en
   await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
 });
 
-test('changes that could not be saved stay unsaved when the save of a screen that was left before ends well', async ({
+test('a refused change still counts as unsaved after the slow save of an earlier screen has succeeded', async ({
   phone,
 }) => {
   const asha = await phone(people.asha);

@@ -27,8 +27,8 @@ const sixthClass = standardClasses.find(([, name]) => name === 'Class 6')![0];
 export const isPrimary = ({ level }: Group) => level !== null && level < sixthClass;
 
 /**
- * `other_year` is only there for groups of another academic session. Their names have the year in them, "7 B (2026-27)",
- * because this year's class has the same name.
+ * Groups of another academic session have its name in theirs, "7 B (2026-27)", because this year's class has the same
+ * name. For groups of the running session, the join `other_year` finds nothing.
  */
 const groupsSql = `
   select g.id, g.branch, g.kind, g.class, g.section, o.type, c.level,

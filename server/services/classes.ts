@@ -30,12 +30,12 @@ import { serve } from '../remoting.ts';
 function renameClass(caller: Caller, schoolClass: Class, name: string) {
   const { id, academic_session } = schoolClass;
   if (isNameTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
-  // Drive folders and enquiries of last year's class 7 also belong to this year's class 7, because both have the same
-  // name. Before the name changes, both are linked to the class itself. An enquiry can have only one class, and that has
-  // to be a class of the running session.
+  // Drive folders and enquiries find their class by its name, so those of last year's class 7 are also for this year's.
+  // Before the name changes, they are linked to this class itself. An enquiry can have only one class, and that has to
+  // be a class of the running session.
   linkFoldersToClass({ id });
   if (academic_session === caller.academicSession) moveEnquiriesTo({ id });
-  // The institute's file may still offer activities to the class by its old name.
+  // The institute's file may offer activities to the class by its old name, which the class has to remember for that.
   keepNameInFile(caller.organisation, schoolClass);
   rename('class', id, name);
   // The institute's file names classes and subjects. What it says about the new name takes effect now.

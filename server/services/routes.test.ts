@@ -57,6 +57,7 @@ test('students are put on a route and taken off it, and get the messages to its 
   store.run('update account set active = 0 where id = ?', nina.account.id);
   const sentBefore = readOutbox().length;
   await send('sms', [meera.account.member, nina.account.member]);
+  // The outbox begins with the newest message.
   const newNumbers = readOutbox()
     .slice(0, -sentBefore)
     .map(({ to }) => to);

@@ -19,7 +19,7 @@ startPage({
     rfshChtClick: () => ready.then(askForNews),
     // Somebody has changed to another class, section or batch, and so to other groups.
     rfshPlaces: () => ready.then(renewGroups),
-    // Called by the worksheet player, because the cards show the student's stars.
+    // The worksheet player calls this after a worksheet, whose card in the chat then shows the new stars.
     updHwDtaWs: redraw,
   },
   textsByCode,

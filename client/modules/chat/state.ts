@@ -67,8 +67,8 @@ export const readNewestSeen = () => storage.read<Record<string, number>>(newestS
  * to them again, and has read their messages.
  */
 export function updateSeenGroups(groups: readonly Group[]) {
-  const newGroups = Object.fromEntries(groups.map(({ id }) => [id, 0]));
-  storage.write(newestSeenKey, { ...newGroups, ...readNewestSeen() });
+  const nothingSeen = Object.fromEntries(groups.map(({ id }) => [id, 0]));
+  storage.write(newestSeenKey, { ...nothingSeen, ...readNewestSeen() });
 }
 /** Marks all messages of the open thread as seen. */
 export function markThreadSeen() {

@@ -44,8 +44,8 @@ export async function pay(feeOrActivityKey: string, activity?: PaidActivity) {
     'Phone Number': phone,
   };
   /**
-   * Whether the person has cancelled the payment or gone on to the payment page. Closing the dialog without either
-   * cancels the payment.
+   * Whether the person has cancelled the payment or gone on to the payment page. Closing the dialog before that cancels
+   * the payment.
    */
   let isSettled = false;
   const settle = () => {

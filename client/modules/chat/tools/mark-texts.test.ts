@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { noMark } from '../../../../contract/services/marks.ts';
 import { markTexts } from './mark-texts.ts';
 
-test('a grade is saved by its points, and one that the institute has renamed since as an empty text', () => {
+test('a grade is sent as its points, and one that the institute has renamed since as an empty text', () => {
   const { marksOf } = markTexts([{ grade: 'A1', point: '10' }]);
   const marksFor = (typedGrade: string) => marksOf({ graded: true }, { cells: [typedGrade] });
   assert.equal(marksFor('A1'), '10');

@@ -158,7 +158,7 @@ async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload:
   if (!openedPaper) return;
   state.exam = exam;
   reloadList = reload;
-  // The paper that opens now brings its uploaded photos along.
+  // Photos that were uploaded earlier come with the paper, so the phone's own list of them is not needed any more.
   forgetUploadedPhotos();
   fillPaper({ ...cover, ...whileAnswering }, openedPaper);
   // `photosFor` continues the uploads that were not finished when the page was closed.
@@ -228,6 +228,7 @@ function startClock() {
     endsAt: endOf(state.exam),
     afterEnd: timeOver,
     async askForTime() {
+      // The countdown asks when the phone is online again, and then stopped uploads can go on too.
       retryPhotos();
       const began = performance.now();
       // Of this reply only the server's time is used.
