@@ -12,7 +12,10 @@ import { readStoredList } from '../contract/attachments.ts';
 
 // The module's own page goes on drawing in its old element, which is no longer on the page.
 document.getElementById('app')!.replaceWith(Object.assign(document.createElement('div'), { id: 'app' }));
-/** The files of each message, as the server stores them: "f12@plan.pdf@2048@,". */
+/**
+ * The files of each message, as the server stores them. "f12@plan.pdf@2048@," is one file with its id, name and size.
+ * Only recordings have a duration behind the last "@".
+ */
 const state = store({ lists: [] as string[] });
 const composer = createComposer({
   module: 'CHAT',

@@ -225,6 +225,7 @@ test('three files are downloaded at the same time, and one that fails waits for 
     `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`,
   );
   await expect.poll(() => heldDownloads.length).toBe(3);
+  // The last file can be cancelled already, but its download only begins when one of the others has ended.
   await expect(ninasPage.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
   expect(heldDownloads.length).toBe(3);
   const [one, two, three] = heldDownloads;

@@ -208,13 +208,15 @@ export class Person {
   service<M>(service: Service<M>, accountValues: Record<string, string> = {}): Client<M, [written?: Written]> {
     const { page, server } = this;
     const call = async (path: string, name: string, method: string, args: unknown[]) => {
-      // The calls of modules, whose paths begin with "/Orvell/", have their texts escaped.
-      const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
+      // Only the calls of modules have their texts escaped.
+      const isCallOfModule = path.startsWith('/Orvell/');
+      const { write, read } = textsThatTravel(isCallOfModule);
+      const batchId = 0;
       const response = await page.request.post(`${server.url}${path}/call/plaincall/${name}.${method}.dwr`, {
-        data: encodeRequest([{ service: name, method, args: write(args) as unknown[] }], { batchId: 0 }),
+        data: encodeRequest([{ service: name, method, args: write(args) as unknown[] }], { batchId }),
         headers: { 'Content-Type': 'text/plain' },
       });
-      const [answer] = decodeReply(await response.text(), 0).answers;
+      const [answer] = decodeReply(await response.text(), batchId).answers;
       if (answer && 'result' in answer) return read(answer.result);
       throw new Error(answer?.error.message ?? 'No answer');
     };

@@ -48,7 +48,8 @@ const characterClasses: [letter: string, RegExp, name: string][] = [
 ];
 
 function checkDate(value: string, format: string) {
-  // Only "17-Apr-2018" has 11 characters.
+  // A date may be given as screens show it, "17-Apr-2018", which always has 11 characters. The checks need it as people
+  // type it, "17/04/2018".
   const date = value.length === 11 ? toTypedDate(value) : value;
   if (!isValidDateFormat(date)) return texts.noDateFormat;
   if (!isValidDate(date)) return texts.noDate;

@@ -33,7 +33,10 @@ let isHiddenByPerson = false;
 
 /** In the web edition the menu stands beside the frames, not below them. */
 const menuHeight = WEB ? 0 : 55;
-/** All frames. The one of "Setting" stays empty, but separately installed pages may look for it. */
+/**
+ * All frames. The one of "Setting" stays empty, but separately installed pages may look for it. The last four show the
+ * pages of the worksheets.
+ */
 const frames = [
   ...modules.flatMap(({ name, frame }) => (frame ? [{ name, id: frame.id }] : [])),
   { name: 'Setting', id: 'setting' },

@@ -119,6 +119,7 @@ startPage({
   frame: 'workbench',
   menuItem: '',
   textsByCode: { ...activityMessages, ...learningMessages },
+  // In the app, the back key leads from the first screen to the list of accounts. The workbench has no such list.
   leavePage() {},
   home: {
     title: 'Workbench',

@@ -176,7 +176,7 @@ const checkedAnswers = columnList(
   /** The key of the student's sitting. */
   'sitting=xd',
 );
-/** Joins sections into the text of a `sections` column, "12@@A,13@@B". */
+/** Joins the ids and names of sections into the text of a `sections` column: "12@@A,13@@B" for the sections A and B. */
 export const toSections = (sections: readonly { id: string; name: string }[]) =>
   sections.map(({ id, name }) => `${id}@@${escapeName(name)}`).join(',');
 export const readSections = (text: string) =>

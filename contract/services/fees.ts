@@ -105,7 +105,8 @@ export const counterService = service('dwrChatService', {
    * `previous` is 500, `total` 2000, `payable` 2500 and `paid` 1000. The 500 are also the last line of the receipt. The
    * call is refused when the server has another `payable` by now.
    *
-   * `details` are the reference, the bank and the cheque's day. `sameName` is the student's name once more.
+   * `details` are the reference, the bank and the cheque's day. `waived` has the `waivedByHand` of each line. `sameName`
+   * is the student's name once more.
    */
   addReceipt: adds(
     'createReceiptS',

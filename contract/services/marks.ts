@@ -113,6 +113,7 @@ const shownLetters = [
   { part: 'marks', yes: 'hidden' },
 ] as const;
 export type ResultPart = (typeof shownLetters)[number]['part'];
+/** A part that is shown has the letter "Y" if that means `shown`, and "N" if "Y" means `hidden`. */
 export const writeShownParts = (shown: readonly string[]) =>
   shownLetters.map(({ part, yes }) => yesOrNoLetter(shown.includes(part) === (yes === 'shown'))).join('');
 export const readShownParts = (letters: string): ResultPart[] =>

@@ -7,9 +7,12 @@ import type { DemoBranches } from './classes.ts';
 /** The date that is `offset` days from today, such as "2026-07-15". */
 export const dayFrom = (offset: number) => plusDays(today(), offset);
 
-/** The rights that some of the staff have. `contract/rights.ts` explains these texts. */
+/**
+ * The rights that some of the staff have, in four groups with an "@" between them. The last group has the modules.
+ * `contract/rights.ts` explains the groups and what each right is for.
+ */
 export const access = {
-  /** The students, new notices, the search and the chat. */
+  /** Has one right in each group: for the students, new notices, the search and the chat. */
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
   none: 'NA',
   communityAndChat: '@@@mShare,mChat',

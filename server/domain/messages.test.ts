@@ -37,6 +37,7 @@ test('an SMS goes to each number once, is paid for and is listed in the SMS trac
 
 test('an SMS to more numbers than the balance covers is sent to none of them', () => {
   store.change('branch', greenfield, { sms_left: 1 });
+  // `sendSms` returns why it has sent nothing, or undefined. A number that is given twice needs only one SMS.
   assert.match(sendSms(greenfield, [demoPhones.meera, demoPhones.nina], 'Too many')!.reason!, /^You have 1 SMS Left/);
   assert.equal(sendSms(greenfield, [demoPhones.meera, demoPhones.meera], 'The last'), undefined);
   assert.equal(sendSms(greenfield, [demoPhones.meera], 'None left')?.errorCode, activityCodes.noSmsLeft);

@@ -71,9 +71,12 @@ const isForAttendedBatchSql = `t.section in ${attendedSectionsSql}`;
 /** For a copy that was started in a batch which the student has left: whether a batch of today has the same test. */
 const isStartedElsewhereSql = `(sheet.id is not null
   and t.origin in (select origin from test where section in ${attendedSectionsSql}))`;
-/** When several batches of a student have a copy of the same test, the student gets the first in this order. */
+/**
+ * When several batches of a student have a copy of the same test, the student gets the first in this order. Copies for
+ * which a condition is false come before those for which it is true.
+ */
 const orderOfCopiesSql = [
-  // The copy that the student has started.
+  // First the copy that the student has started, or of several the one that was started first.
   'sheet.started is null',
   'sheet.started',
   // Then the copy that runs now, those that are still to come, and those that are over.

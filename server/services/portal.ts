@@ -83,6 +83,7 @@ servePublic(portalSignIn, {
       return { errorCode: portalCode.signInAnew };
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(session.phone)) return tooManyTries;
+    // Nothing is saved if the office has just given the person another number.
     const saved = await setPassword(Number(account.member), session.phone, password, session.hash);
     if (!saved) return { errorCode: portalCode.signInAnew };
     deleteOtp(session.phone, asker);
@@ -174,6 +175,7 @@ serve(portalPeopleService, {
     const outcome = await tryPassword(accountByUserId(String(caller.account))!, old, asker);
     if (outcome !== 'right')
       return { errorCode: outcome === 'blocked' ? portalCode.tooManyTries : portalCode.wrongOldPassword };
+    // As in `choosePassword`, nothing is saved if the person has just got another number.
     const saved = await setPassword(caller.account, caller.phone, password, caller.sessionHash);
     return saved ? {} : notAllowed;
   },

@@ -113,6 +113,7 @@ test("a quiz runs by the server's clock, is submitted once and hides the right a
     lena.tests().saveChoice({ sheet, question: questions[index]!.key, option, submits: false });
   const chooseAndSubmit = (index: number, option: number) =>
     lena.tests().saveChoice({ sheet, question: questions[index]!.key, option, submits: true });
+  // The last choice in a question counts. `noChoice` takes a choice back, so only the first question has one in the end.
   await choose(0, 2);
   await choose(0, 1);
   await choose(1, 3);
@@ -300,6 +301,7 @@ test('a save is refused when a colleague has changed the same field of a test or
   await assert.rejects(rename('His', 'Light'), refused(commonCodes.changedMeanwhile));
   await rename('His', 'Hers');
 
+  // The options of a question count as one field, whose old value is sent as a JSON list.
   const write = (more: object, changed: string, valueBefore: string) =>
     staff
       .tests()

@@ -62,7 +62,8 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
               ended: false,
               batchId,
             });
-            onChange(batchId, false);
+            const hasLeft = false;
+            onChange(batchId, hasLeft);
             void refreshInstitute();
             // This closes the choice of the batch too, and leads back to the student.
             await closeScreen(choosingScreen);

@@ -9,16 +9,18 @@ export const namesIn = (list: string) => list.split(',').map(unescapeName);
 const separator = ' - ';
 type PlaceTexts = Pick<ExamRow, 'classIds' | 'places' | 'sections'>;
 /**
- * The classes and sections that sit an exam. For example, section A of class 7 sits it, and the class "XI - Science",
- * which has no sections. Then `classIds` is "4,9", `places` "7 - A,XI - Science" and `sections` "12@@A,c9@@XI - Science".
- * In the result, the `section` of a class without sections is empty.
+ * The classes and sections that sit an exam. The three texts list them in the same order. For example, section A of
+ * class 7 sits the exam, and the class "XI - Science", which has no sections. Then `classIds` is "4,9" and `places` is
+ * "7 - A,XI - Science". `sections` has an id and a name for each, "12@@A,c9@@XI - Science": a class without sections
+ * stands there itself. In the result, its `section` is empty.
  */
 export function placesOf({ classIds, places, sections }: PlaceTexts) {
   const ids = classIds.split(',');
   const names = namesIn(places);
   return readSections(sections).map(({ name }, index) => {
     const place = names[index]!;
-    // A class without sections is listed itself. There may be a " - " in its name, as in "XI - Science".
+    // Only a class without sections has the same name in both texts. A " - " in its name doesn't split it, as in
+    // "XI - Science".
     const section = name === place ? '' : name;
     const className = section ? place.slice(0, -(separator + section).length) : place;
     return { classId: ids[index]!, className, section };
