@@ -93,7 +93,8 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
     number++;
     openStem = isStem(question) ? question : undefined;
     if (isStem(question)) nextLetters.set(question.id, 0);
-    // The server never sends a question with the parent "0". Pages that were installed earlier would label it "Q1A".
+    // A question with the parent "0" is its own stem, and the first question below it: "Q1A". This server never sends
+    // one, but pages that were installed earlier label it like this.
     const isOwnStem = !isStem(question) && question.parent === '0';
     if (isOwnStem) nextLetters.set(question.id, 1);
     return { question, label: `Q${number}${isOwnStem ? 'A' : ''}`, stem: undefined };

@@ -16,7 +16,9 @@ test('allowed tags that are closed stay markup, without forbidden attributes; ev
     // The two pairs overlap, so only the first stays markup.
     ['<b><i>x</b></i>', '<b>&lt;i&gt;x</b>&lt;/i&gt;'],
     ['a<b and c>d', 'a&lt;b and c&gt;d'],
+    // The link has no end tag.
     ['<a href="x"> <!-- hi --> 3<4', '&lt;a href="x"&gt; &lt;!-- hi --&gt; 3&lt;4'],
+    // These tags are not allowed at all.
     ['<script>alert(1)</script>', '&lt;script&gt;alert(1)&lt;/script&gt;'],
     ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
     ['<video src="/x" autoplay></video>', '&lt;video src="/x" autoplay&gt;&lt;/video&gt;'],

@@ -66,8 +66,8 @@ async function upload(
 test('one person can store only so much, and files that nothing uses are removed after a week', async () => {
   const nina = signIn(demoPhones.nina);
   const usualStorage = settings.storage;
-  // Students can now store 200 KB, and staff fifty times as much. Each file counts as 50 KB and its bytes, so Nina has
-  // just too little room for the second one.
+  // The setting is in gigabytes: students can now store 200 KB, and staff fifty times as much. Each file counts as 50 KB
+  // and its bytes, so Nina has just too little room for the second one.
   settings.storage = 0.0002;
   assert.ok((await upload(nina, 'one.txt', 'x')).id);
   const tooMuch = 'x'.repeat(150_000);

@@ -34,6 +34,7 @@ test('a value that breaks a rule gets the message for the first thing that is wr
     [money(1, 12), '-5', 'Only numbers with up to two decimals allowed'],
     ...casesOf(personName(1, 80), ['two words', 'S. Karthik', "Leela D'Souza", 'Anna-Marie Paul', 'रवि सेन']),
     [personName(1, 80), '5 A', 'Only alphabets allowed'],
+    // Here two blanks stand between the words.
     [personName(1, 80), 'two  words', 'Only alphabets allowed'],
     [digits(1, 7), '1a', 'Only numbers allowed '],
     [{ ...text(), mustContain: '1aA' }, 'abcdefgh', 'Must contain One Digit, Lowercase-Letter and Uppercase-Letter'],

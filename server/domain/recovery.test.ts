@@ -132,7 +132,8 @@ test('a link proves nothing for a number that the account got after the link was
   const student = actAs(maya);
   const victim = demoPhones.omar;
   await enterMail(student, 'thief@example.org');
-  // Before Maya opens the link, the office enters another number for her account.
+  // Before Maya opens the link, the office enters another number for her account. The server saves only the field that
+  // `changed` names: "phone" is the first number in `phones`.
   const details = {
     first: 'Maya',
     last: 'Joshi',

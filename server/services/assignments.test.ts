@@ -160,7 +160,8 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
   for (const [fault, entry] of Object.entries(refusedEntries))
     await assert.rejects(ravi().addAssignment({ ...form, ...entry }), refused(commonCodes.notValid), fault);
 
-  // Who has left the class since the form was opened is left out. The others get the assignment.
+  // A call for students of this class and of another one is not refused: somebody may have changed classes since the form
+  // was opened. Only those who are in the class get the assignment.
   const students = [...form.students, String(studentOfOtherClass.id)];
   await ravi().addAssignment({ ...form, students, title: 'For who is left' });
   assert.equal(findByTitle(await runningAssignments(), 'For who is left')?.submitted, `0/${form.students.length}`);

@@ -294,12 +294,13 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   setTime('08:05');
   await assert.rejects(checkInOrOut('out'), refused(commonCodes.withReason), 'she has not checked in');
   const office = asha().service(attendanceService);
-  const mark = (code: string) =>
+  /** Saves a letter for today: "A" absent, "f" there for the first half, "F" the same but late. */
+  const mark = (newLetter: string) =>
     office.saveStaffSheet({
       ...ignoredStaffFields,
       date: dateText(today()),
       marked: [id],
-      letters: [code],
+      letters: [newLetter],
       // Tells her that the office has marked the first half of her day.
       notices: [toNotice(id, 'first', 'f')],
     });
@@ -317,14 +318,15 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   });
   assert.deepEqual([checksIn, times], [true, [{ id, came: '08:05', left: null }]]);
   const letter = (days: string | null) => letterOn(days, today(), sessions[0]!.starts, 'sheet');
-  assert.equal(letter(people.find(row => row.id === id)!.days), 'Q');
+  assert.equal(letter(people.find(row => row.id === id)!.days), 'Q', 'she came on time and has not left yet');
   // No attendance is taken of administrators.
   assert.ok(!people.some(row => row.id === asha().account.member));
   // What the office marks after her check-in is kept, even if she checks in again.
   await mark('A');
   assert.equal((await checkInOrOut('in')).time, '08:05');
   assert.equal(letter((await own.ownAttendance()).records[0]!.days), 'A');
-  // The office marks her as late for the first half. Once she checks out at the end, she was there for the whole day.
+  // The office marks her as late for the first half. Once she checks out at the end, she was there for the whole day, but
+  // still late: "P".
   await mark('F');
   setTime('14:05');
   assert.equal((await checkInOrOut('out')).time, '14:05');

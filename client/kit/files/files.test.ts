@@ -25,7 +25,8 @@ test('sizes and durations are written as people know them, and programs are refu
   // Durations have no hours, and a text that is no duration has no seconds.
   assert.deepEqual([5, 60, 3600].map(durationText), ['00:05', '01:00', '60:00']);
   assert.deepEqual(['01:30', '', 'null'].map(secondsOf), [90, undefined, undefined]);
-  // Capitals, a dot at the end or the "?1" of a web address don't hide a program.
+  // Capitals, a dot at the end or the "?1" of a web address don't hide a program. A name without a dot counts as an
+  // extension, so "apk" is refused too.
   for (const program of ['RUN.EXE', 'run.exe .', 'apk', 'run.exe?1']) assert.ok(isRefused(program), program);
   assert.equal(isRefused('a.exe.pdf'), false);
   for (const [name, kind] of [
@@ -70,7 +71,8 @@ test('a malformed file id in a text leads to no address on the server', () => {
 });
 
 test("a file that is hidden in another one's entry is found, so that the server checks whose it is", () => {
-  // "Shw-f2" stands behind the entry of "mine.jpg".
+  // An entry has the id, name, size and duration of one file, and ends at a comma. So "Shw-f2", which somebody has put
+  // behind the entry of "mine.jpg", counts as a file too.
   const entries = ['Shw-f1@mine.jpg@1@0,Shw-f2', 'Shw-f3@plan.pdf@2@,'];
   assert.deepEqual(
     readStoredList(entries).map(({ id }) => id),

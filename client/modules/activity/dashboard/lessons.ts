@@ -45,8 +45,8 @@ function absencesView(lessons: readonly Lessons[], starts: string, month: string
 }
 
 /**
- * `attendance` has the attendance of all subjects, "PPA@@Maths,PXP@@Physics". `starts` and `ends` are the first and the
- * last day that the tile shows.
+ * `attendance` has a letter for each day and the name of the subject, for all subjects: "PPA@@Maths,PXP@@Physics".
+ * `starts` and `ends` are the first and the last day that the tile shows.
  */
 export function lessonsTile(attendance: string, starts: string, ends: string) {
   const lessons = lessonsFromText(attendance, starts);

@@ -60,7 +60,8 @@ export function accessTab(member: string, access: string | null): MemberTab {
     const marked = tokensOf(access);
     for (const token of differenceOf(marked, tokensOf(state.saved))) unanswered.add(token);
     // The server changes only the rights in which `before` and `access` differ, because colleagues may have changed
-    // others. So these two texts have to differ in the `unanswered` rights, and in no others.
+    // others. So `before` has the marked rights, but with every `unanswered` one turned round: it is missing if it is
+    // marked, and there if it isn't.
     const before = accessText(differenceOf(marked, [...unanswered]));
     const call = server.changeRights({ member, access, before });
     if (await ask(call, { successText: texts.updated })) state.saved = access;

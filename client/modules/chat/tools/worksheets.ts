@@ -30,7 +30,10 @@ function handOut(group: Group, place: string) {
   const returnsToChat = true;
   return tell('loadWorkSheet', address, usualColour, portrait, returnsToChat);
 }
-/** Reminds the class of its worksheets. With `reminderArguments`, the call `standing` does this. */
+/**
+ * Reminds the class of its worksheets. The call `standing` usually returns how far the students are with a worksheet, but
+ * with `reminderArguments` it sends the reminder.
+ */
 async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;
   await ask(server.standing(reminderArguments(place, account.branch)), { successText: 'Notified Successfully' });
