@@ -59,6 +59,7 @@ export function writePage(root: string, { path, title }: Page, { scripts, styles
   // A page of the shell has a single script. The scripts of a module import each other, which only ES modules can.
   const loading = folder === 'app' ? 'defer' : 'type="module"';
   const settings = configuration.map(name => `<script src="${linkTo(`app/${name}.js`)}"></script>`);
+  // With `blocking="render"` the browser shows nothing before the scripts have run.
   const pageScripts = scripts.map(script => `<script ${loading} src="${linkTo(script)}" blocking="render"></script>`);
   writeDocument(`${root}/${path}.html`, {
     title,

@@ -162,6 +162,7 @@ test('a form shows all its problems at once, keeps its values after a refusal, a
   await expect(frame.getByText('"name":"Asha Rao","phone":"9876543210"')).toContainText(
     '"born":"2019-01-05","amount":"125"',
   );
+  // Subjects are saved by their numbers: Science is 2, English 1 and History 3.
   await expect(frame.getByText('"subject":"2","also":"1,3","mode":"cheque","number":"123456"')).toBeVisible();
   for (const label of ['Name', 'Born', 'Subject', 'Cheque number'])
     await expect(frame.getByLabel(label, { exact: true })).toHaveValue('');

@@ -167,7 +167,8 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
   // The server has option 2 for the first question, and for the second the option that was marked last.
   await expect.poll(async () => Object.values((await readTest()).choices!).map(String)).toEqual(['2', lastMarked]);
 
-  // A choice that is made after the end is refused. `start` returns the keys that a choice is sent with.
+  // A choice that is made after the end is refused, even if it also submits the test. `start` returns the keys that a
+  // choice is sent with.
   const { questions, key: sheetKey } = await lena
     .service(testService)
     .start({ test: testKey, first: false, belongsTo: testBelongsTo.subject });

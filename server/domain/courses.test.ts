@@ -216,6 +216,7 @@ test('two people who edit the same summary, file or video lose nothing, and are 
     video: {
       save: (title: string, edit: Edit) =>
         teacher.changeVideo({
+          // Videos have no `key`. Calls send their id.
           chapterVideo: video.id,
           video: otherVideoId,
           title,
@@ -261,6 +262,7 @@ async function takeEnglishOver() {
   const imports = actAs(leela).service(importService);
   const [seven] = (await imports.headClasses()).classes;
   const [english, , science] = (await imports.headSubjects({ schoolClass: seven!.key })).subjects;
+  // A branch can copy a subject alone and its contents later, as English here, or both in one step, as Science.
   await imports.takeSubjects({ subjects: [english!.key] });
   await imports.takeContents({ subjects: [english!.key, science!.key], ownClass: seven!.key });
   const takeContentsAgain = () => imports.takeContents({ subjects: [english!.key], ownClass: seven!.key });

@@ -24,7 +24,10 @@ test('a file stays while any record uses it, and goes with the last one', async 
   const chat = asha.service(chatService);
   const [first, second, third] = ['fa', 'fb', 'fc'] as const;
   for (const id of [first, second, third]) addFile(id, asha.account.id);
-  /** The stored list of one file. Its name has the signs at which `watchFiles` splits a list: quotes and a comma. */
+  /**
+   * The text that names one attached file: its id, its name and the size 1, each followed by "@". The name has the signs
+   * at which `watchFiles` splits a list: quotes and a comma.
+   */
   const listOf = (id: string) => `${id}@what "is", this%2C.txt@1@,`;
 
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;

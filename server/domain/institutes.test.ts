@@ -101,8 +101,8 @@ test('a changed file keeps the marks, grades and answers that people have entere
   assert.match(lower[0]!, /has a mark of \d+ in Unit Test: its maximum marks stay/);
   assert.deepEqual(maxima(), before);
 
-  // The office renames a subject with marks out of 30. The file still has the old name, so for a file with changed exams
-  // the subject seems to have lost its maximum. Its marks stay out of 30.
+  // The office renames a subject with marks out of 30, but the file still has the old name. When the file's exams change,
+  // as in `closed`, the subject seems to have lost its maximum. Its marks stay out of 30.
   const maximaOfMarks = () =>
     store.all(
       `select exam, subject, maximum from term_maximum m
@@ -111,10 +111,7 @@ test('a changed file keeps the marks, grades and answers that people have entere
   const ownMaxima = maximaOfMarks();
   assert.ok(ownMaxima.length);
   store.run("update subject set name = 'Laboratory' where name = 'Science Practical'");
-  const withChangedExams = closed;
-  assert.ok(
-    applyInstitute(withChangedExams).some(line => /^Laboratory of 7 has marks in Unit Test and keeps/.test(line)),
-  );
+  assert.ok(applyInstitute(closed).some(line => /^Laboratory of 7 has marks in Unit Test and keeps/.test(line)));
   assert.deepEqual(maximaOfMarks(), ownMaxima);
   store.run("update subject set name = 'Science Practical' where name = 'Laboratory'");
   // Painting is a subject marked in grades that the file doesn't name, as if the office had renamed Drawing. It stays so
@@ -241,6 +238,7 @@ term exams:
     { name: 'Swimming', amount: 25_000 },
   ]);
   assert.deepEqual(given(second).prices, [{ name: 'Annual Fee', amount: 300_000 }]);
+  // `active` would be 1 for an exam whose marks teachers enter.
   assert.deepEqual(given(second).exams, [{ name: 'Unit Test', active: 0 }]);
 });
 
@@ -302,6 +300,7 @@ test('the file of a new school adds its administrator, and prices and exams as s
   // When the office renames the class, the class keeps its price although the file doesn't name it any more. That is so
   // as long as the file's prices are the same, even if something else in the file changes.
   await classes.renameClass({ name: 'I', schoolClass: id });
+  // The app does this itself after every change that may concern the file.
   reapplyFile(7);
   applyInstitute(`${school}worksheets: no\nfee names: [Books]\n`);
   assert.ok(store.one('select 1 from class_fee where class = ?', id));
@@ -388,6 +387,7 @@ test('settings for screens in the file apply at once', async () => {
   assert.deepEqual(partsShownBy(grades[0]!.shownParts), ['grades', 'remarks']);
   // Without any grades the results show only marks, and leave out the columns that would be empty.
   store.run('update subject set graded = 0');
+  // Takes the lists "graded subjects" and "grades" out of the file. The remark "# Teachers ..." comes after them.
   applyInstitute(greenfield.replace(/graded subjects:[\s\S]*?(?=\n# Teachers)/, ''));
   const withoutGrades = await actAs(demoPhones.meera).service(resultService).results();
   assert.deepEqual(
@@ -443,6 +443,7 @@ test('a file with mistakes changes nothing, and each mistake is reported with it
   assert.equal(faults('kind: school', 'kind: school\ngrades: { A1 }'), 'Line 5: "A1" has no value.');
   assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
   assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
+  // The prices are left out, because they would be a second mistake: only schools have them.
   const asCoaching = school.replace('kind: school', 'kind: coaching').replace(/class prices:[\s\S]*(?=term)/, '');
   assert.throws(() => applyInstitute(asCoaching), /Line 4: Hill School is a school/);
   const coaching = `number: 8
@@ -499,7 +500,7 @@ late marks: no
 
 test('a new branch never gets the number of its institute, because calls tell the two apart by their numbers', () => {
   const { next } = store.one<{ next: number }>('select max(id) + 1 next from branch')!;
-  applyInstitute(school.replace('7', String(next)).replace('8000000001', '8000000077'));
+  applyInstitute(school.replace('number: 7', `number: ${next}`).replace('8000000001', '8000000077'));
   const branches = store.all<{ id: number; name: string }>('select id, name from branch where organisation = ?', next);
   assert.deepEqual(branches, [{ id: next + 1, name: 'Main' }]);
 });
@@ -516,6 +517,7 @@ test('a branch that was added in the app can’t send SMS until the file names i
   await assert.rejects(sendSms(), refused(activityCodes.noSmsLeft));
   const withBranch = (name: string) =>
     summit.replace('branches:\n', `branches:\n  ${name}:\n    administrators:\n      Omar Khan: 9000000009\n`);
+  // The file has to write the name exactly as the app does. Two branches can't differ only in capital letters.
   assert.throws(
     () => applyInstitute(withBranch('HILLTOP')),
     /^Error: Line 6: In the app another branch is called "HILLTOP"/,

@@ -89,7 +89,7 @@ serve(attendanceService, {
       leaves: leavesOf(people),
       sessions: [sessionRow(session, group)],
       marksLate: !!rulesOf(caller.organisation)['late marks'],
-      // Only the teachers of a class and administrators can open its group.
+      // This call is for staff, and of the staff only the teachers of a class and administrators can open its group.
       isTeacher: true,
     };
   },

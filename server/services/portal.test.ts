@@ -115,6 +115,7 @@ test('a password stops working when the office gives the account another mobile 
     role: roles.student,
     member: user,
   };
+  // `changed` names the field of the office's form, which is called "phone".
   await office.changeDetails({ ...details, phones: '9111100061', changed: 'phone' });
   await assert.rejects(stranger.portal.accounts());
   await assert.rejects(stranger.signIn.signIn(right), refused(portalCode.wrongPassword));

@@ -59,6 +59,7 @@ async function answer(number: number) {
     return;
   }
   await wait(shortestRound - performance.now());
+  // The menu of worksheets can now mark this one as done.
   tell('updWorksheetCompletion', queryValue('wscode'));
   tell('loadCompletion', `?stars=${stars}`);
 }

@@ -35,6 +35,7 @@ export const portrait = (
       async save(file) {
         const saved = await ask(server.changePhoto({ file: file.id, person: id }), { successText: texts.updated });
         if (saved) onChange(file.id);
+        // The shell shows the person's own photo in the account list, and now loads the new one.
         if (saved && id === account.member) tell('updProfilePic');
         return saved;
       },

@@ -75,7 +75,10 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
     subjects,
     bands,
     isOwn,
-    /** Whether all subjects with marks get the grade "A". Staff read the real grades even then. */
+    /**
+     * Whether all subjects with marks get the grade "A". That is so in a group of the type "C", and every subject repeats
+     * the type of the group. Staff read the real grades even then.
+     */
     allGetA: isOwn && subjects.at(-1)?.groupType === 'C',
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
     /**
