@@ -32,11 +32,14 @@ export const tagOf = ({ account, word, about }: AlertTarget & Pick<Alert, 'about
 const mostTopics = 50;
 
 /**
- * The topics of one account. `prefix` comes from the page's settings. In "SB12S" the first letter is the type of the
- * institute, "B12" is the branch, and the last letter means students (S), staff (E) or everybody (A). In place of the
- * branch there can be an institute (O), a class (C) or a section (S). "SD34" is a single account. Topics such as "Sstu"
- * are for all institutes of the type: for students ("stu"), staff ("emp"), administrators ("admin") or everybody
- * ("ovall").
+ * The topics of one account. Each begins with the `prefix` from the page's settings, which is "ts" on test servers and
+ * otherwise empty. Then comes the type of the institute, "S" for a school and "C" for a coaching institute:
+ *
+ *   SB12S  SB12E  SB12A           the students, the staff and everybody of the branch with the id 12
+ *   SO3S   SO3E   SO3A            the same for the institute 3
+ *   SC7S   SS34S                  the students of the class 7, and of the section 34
+ *   SD56                          the account 56 alone
+ *   Sstu   Semp   Sadmin  Sovall  the students, staff, administrators and everybody of all schools
  */
 export function topicsOf(account: TopicAccount, prefix: string): string[] {
   const { type, role, organisation, branch, section, member } = account;

@@ -84,7 +84,8 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     if (hasLeft || !result) {
       // The values stay in the form.
       if (lastSaveHadNoReply()) form.markUnconfirmed();
-      // If the save ends well although the person has left, the draft is not needed any more.
+      // If a change is saved although the person has left, its draft is not needed any more. The form for a new record is
+      // emptied by `waiting.ts`.
       if (hasLeft && editsRecord && (await waitForAbandonedSaves())) form.markSaved(typed);
       return;
     }

@@ -26,7 +26,10 @@ const pathsOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =
     return [[path, entry], ...pathsOf(entry.entries ?? [], path)];
   });
 
-/** Opens the records that were open over the entry's screen before a reload, up to one that no longer exists. */
+/**
+ * Opens the records that were open before a reload, up to one that no longer exists. The list has one for each screen
+ * over the first. It begins with the screen of the menu's entry, which is open again already.
+ */
 async function reopenRecords(records: readonly string[]) {
   for (const record of records.slice(recordsOpen().length)) {
     await screenOnTop().reopen?.(record);

@@ -46,7 +46,10 @@ export const worksheetService = service('dwrChatService', {
   deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'worksheet:worksheet $eovid deleted:yes'),
 });
 
-/** The parameters of `standing`. For a reminder, `id` is the id of the class in place of a worksheet's. */
+/**
+ * The parameters of `standing`. For a reminder, `id` is the id of the class in place of a worksheet's. Our server ignores
+ * what follows the "@" in `asked`.
+ */
 export const standingArguments = ({ id, stars }: Pick<Worksheet, 'id' | 'stars'>) => ({ id, asked: `S@${stars}` });
 export const reminderArguments = (place: string, branch: string) => ({ id: place, asked: `N@${branch}` });
 export const isReminder = (asked: string) => asked.startsWith('N@');

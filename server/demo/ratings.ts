@@ -28,7 +28,8 @@ export function fillRatings(headBranch: number) {
     });
   const publishedCycle = addCycle('First meeting', 'published');
   addCycle('Second meeting', 'open');
-  // Everybody gets ratings from 3 to 5 in all subjects that are not marked in grades.
+  // Everybody gets ratings from 3 to 5 in all subjects that are not marked in grades. The sum before the "%" only makes
+  // them differ.
   store.run(
     `insert into rating(cycle, subject, account, area, value)
      select ?, subject.id, enrolment.account, rated.area, 3 + (subject.id + enrolment.account * 2 + rated.position + 1) % 3

@@ -34,7 +34,7 @@ export const batchOf = ({ branch }: Caller, id: string | number) =>
   );
 
 /**
- * The courses of the institute, with counts for the caller's branch: `batches` are the running batches, and
+ * The courses of the institute, with counts for the caller's branch: `batches` are only the running batches, and
  * `enquiries` the open enquiries.
  */
 export const coursesOf = ({ branch, head }: Caller) =>

@@ -69,12 +69,14 @@ test('each event is told once, and only to the people whom it concerns', async (
   addUpload(asha(), { id: 'f1', module: 'DOC', name: 'Marks.pdf', type: 'application/pdf' });
   const exam = () => store.one<Exam>("select * from exam where title = 'Unit Test 1'")!;
   const readsSuggestions = accessText([tokenOf('suggestions'), tokenOf('chat')]);
+  /** `before` would be the rights that the office saw on its page. */
   const changeRights = (access: string) =>
     asha()
       .service(peopleService)
       .changeRights({ member: signedKey('member', idOf(ravi())), access, before: '' });
   const suggest = () =>
     nina().service(suggestionBox).addSuggestion({ title: 'Chess club', text: 'On Fridays', sender: '' });
+  /** Meera tries to guess the PIN with which Nina signs in. */
   const enterPinOfNina = (pin: string) =>
     meera()
       .service(appLoginService)
@@ -179,7 +181,8 @@ test('what the server saves without a call also waits for its turn among the sav
   // Each of the functions below needs something to save: enquiries that are due, an open payment, an item to be mailed.
   store.run("update enquiry set reminder = '2027-03-01' where branch = ? and open = 1", branch);
   charge(idOf(nina()), { name: 'Fee', amount: 100 });
-  const feePayment = openPayment(idOf(nina()), null)!;
+  const noSingleCharge = null;
+  const feePayment = openPayment(idOf(nina()), noSingleCharge)!;
   setClock(Date.parse('2027-03-01T09:00+05:30'));
   addFeedItem({ type: orgTypes.school, kind: 'Test', text: '', audience: [], mailedBy: Number(branch) });
   for (const happens of [remindOfEnquiries, () => tellOfLockedPin(phone), () => takePayment(feePayment), mailFeed]) {

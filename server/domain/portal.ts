@@ -32,6 +32,7 @@ export function findAccountsByName(name: string, contact: string) {
   const destination: Destination = contact.includes('@')
     ? { channel: 'mail', address: contact.trim().toLowerCase() }
     : smsTo(phoneNumber(contact));
+  // The table `phone` has all mobile numbers, and `recovery` the second numbers and mail addresses that were confirmed.
   const numbers = store.all<{ number: string }>(
     'select number from phone where number = ? union select phone from recovery where address = ?',
     destination.address,

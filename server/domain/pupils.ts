@@ -29,7 +29,7 @@ export const placesOfPupil = (student: number, classId: number) =>
     )
     .map(({ section }) => String(section ?? `c${classId}`));
 
-/** The first day of the academic session of a class, whose id is the value. */
+/** The first day of the academic session to which a class belongs. The "?" stands for the id of the class. */
 const startOfYearSql = `(
   select own_year.starts from class join academic_session own_year on own_year.id = class.academic_session
   where class.id = ?)`;

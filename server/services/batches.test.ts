@@ -144,6 +144,7 @@ test('two who change the same batch or enquiry lose nothing', async () => {
   // The server calls the second number `alternate` in `changed`, and `other` in the list.
   await enquiries.changeEnquiry({ ...form, change: 'save', phones: `${phone},9111111111`, changed: 'alternate' });
   await enquiries.changeEnquiry({ ...form, change: 'save', address: 'Mill Lane 4', changed: 'address' });
+  // Neither call names the reminder in `changed`, so the stored one stays, although `form` has today's date.
   const { other, address, reminder } = (await readEnquiries()).find(({ id }) => id === enquiryId)!;
   assert.deepEqual([other, address, reminder], ['9111111111', 'Mill Lane 4', enquiry.reminder]);
 });

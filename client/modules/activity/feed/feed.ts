@@ -105,6 +105,7 @@ function updateGap(items: readonly FeedItem[], newestStored: number) {
     gapStart = hasGap ? newestStored : undefined;
     needsNewest = false;
   } else if (gapStart !== undefined) {
+    // The reply has filled the gap up to its newest item. An empty reply says that nothing is missing any more.
     gapStart = items[0]?.id;
   }
 }

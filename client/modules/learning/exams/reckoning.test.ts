@@ -4,6 +4,8 @@ import type { CheckingRow } from '../../../../contract/services/exams.ts';
 import { classLine, formulas, isInSet, statistics } from './reckoning.ts';
 
 test('the sections of a class are listed behind its name, which is written once', () => {
+  // `places` has the name of each section behind that of its class. `sections` has the id and the name of each: "2@@B" is
+  // section B. A class without sections stands there itself, with an id such as "c1".
   for (const [places, sections, line] of [
     ['X - A,X - B,XI - A', '1@@A,2@@B,3@@A', 'X - A,B, XI - A'],
     ['Pre - Nursery - Red,Pre - Nursery - Blue', '1@@Red,2@@Blue', 'Pre - Nursery - Red,Blue'],
