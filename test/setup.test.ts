@@ -188,6 +188,7 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   await expect(asha.page.getByText('Nothing to save')).toBeVisible();
   // Class 7 A is promoted while it is still on Asha's screen, as if by a colleague. She then learns that it was promoted
   // before.
+  // `counts` says which students of a place the reply counts. Here only the ids of the place are needed.
   const placeIn = async (session: string, title: string) =>
     (await asha.service(placeService, { session }).places({ counts: 'waiting' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,

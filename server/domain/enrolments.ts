@@ -1,4 +1,7 @@
-/** The batches of a coaching student: joining one with a first payment, leaving it and coming back. */
+/**
+ * The batches of a coaching student: joining one with a first payment, leaving it and coming back. In the table
+ * `enrolment`, the rows for batches are those without an academic session.
+ */
 import type { PayMode } from '../../contract/payment-modes.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';

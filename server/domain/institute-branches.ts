@@ -201,7 +201,10 @@ function saveSpecialRight(
   const entries = value[list];
   // When the office changes a colleague's name or number in the app, the file still has the old one.
   const outdatedEntries = entries.filter(entry => !staff.some(colleague => isAbout(entry, colleague)));
-  /** Only for colleagues who have the right: in an unchanged file, nobody but a renamed one can be missing. */
+  /**
+   * Whether a colleague who has the right is missing in the list only because of a new name or number in the app. While
+   * the file is unchanged, there is no other reason.
+   */
   const isRenamed = (colleague: Colleague) =>
     isUnchanged || outdatedEntries.some(entry => hasNumber(entry, colleague) || hasName(entry, colleague));
   for (const colleague of staff) {

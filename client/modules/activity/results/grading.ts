@@ -146,7 +146,7 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
 function partsOf({ bands, allGetA, onlyGrades }: Exam): readonly ResultPart[] {
   // The institute's choice is sent with its grades, and is the same in each of them.
   if (bands[0]) return readShownParts(bands[0].shownParts);
-  // An institute without grades could choose nothing. If every mark gets an "A", the grades tell nothing and are left out.
+  // Without grades there is no choice, and the usual parts are shown. If every mark gets an "A", the grades tell nothing and are left out.
   const hidesGrades = allGetA && !onlyGrades;
   return hidesGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
@@ -179,7 +179,8 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const hasNoMarks = haveNoMarks(subjects);
   const totalCells = hasNoMarks ? unmarked : { Grade: totalGrade?.grade ?? '', 'Grade Pt.': totalGrade?.point ?? '' };
   const panel = table(exam, parts, { ...totalCells, Highest: bestInClass });
-  // An institute that hides the marks of other exams also hides these. The part "remarks" only concerns other exams.
+  // Where the institute hides marks, the best grade and the remark are left out here too. The part "remarks" isn't asked
+  // for, because it only concerns exams with marks.
   if (hasNoMarks || !parts.includes('marks')) return { ...panel, note: '', textsBelow: [] };
   const remark = remarkOf(percent(points, subjects.length * highestPoint), bands);
   return { ...panel, note: bestInClass, textsBelow: [remark] };
