@@ -417,6 +417,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
     if (group === 'Physics, morning batch') await present.click();
     await chat.getByRole('button', { name: 'Save' }).click();
     await expect(saved).toBeVisible();
+    // The next save must not be taken for done because this message is still there.
     await expect(saved).toBeHidden();
     await clickOnTop(chat, 'Back');
   }

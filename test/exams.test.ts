@@ -103,7 +103,8 @@ test('a student loses the network and the page in the middle of an exam, but no 
   // The app is updated before the student opens it again, so it finds what an older version has stored.
   await storeAsOldVersion(nina);
   const context = nina.page.context();
-  // The phone's clock is corrected by more time than the exam takes.
+  // The phone's clock is put forward, far beyond the end of the exam. When the page is closed, it notes how the phone's
+  // clock differs from the server's, so the student still has time after opening it again.
   const correction = String(400 * dayLength);
   await exam.locator('body').evaluate((_, text) => localStorage.setItem('correction', text), correction);
   await nina.page.close({ runBeforeUnload: true });
@@ -159,6 +160,7 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   });
   await page.route('**/AppUpload', route => lineIsCut.then(() => route.abort()));
   await addPhoto(page, exam);
+  // A question can't be left while its photos are being uploaded. Once an upload has failed, it can.
   await exam.getByRole('button', { name: 'Prev' }).click();
   await expect(page.getByText('Please wait. Upload in progress')).toBeVisible();
   cutLine();
@@ -171,6 +173,7 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   await exam.getByRole('button', { name: 'Prev' }).click();
   await expect(exam.getByRole('article', { name: 'Q2' })).toBeVisible();
   await page.reload();
+  // Only the phone has the photo when the student logs out.
   expect(await photosOfThird(meera)).toHaveLength(0);
   await page.getByRole('button', { name: 'Log Out' }).click();
   await page.getByText('Enter Your Mobile Number').waitFor();
@@ -303,6 +306,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await exam.getByRole('button', { name: 'Add Answer, Q4' }).click();
   // The paper, over which the answer's screen slides, has a timer too.
   await expect(exam.getByRole('timer').last()).toHaveText(/^00:0\d:\d\d$/);
+  // The upload of a photo that is taken in time lasts until after the end of the exam.
   let letUploadGo = () => {};
   const mayGo = new Promise<void>(done => {
     letUploadGo = done;
@@ -325,7 +329,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   /** The answer to Q4, the last question but one. */
   const savedAnswer = async () => (await checking.sheet({ exam: key, student })).answers.at(-2);
   await expect.poll(async () => (await savedAnswer())?.answer).toBe(typed);
-  // The upload of a photo that was taken in time may end after the exam.
+  // The photo still counts when it arrives now.
   expect((await savedAnswer())?.answerFiles).toBe('');
   letUploadGo();
   await expect.poll(async () => readStoredList((await savedAnswer())?.answerFiles).length).toBe(1);
@@ -350,6 +354,7 @@ test('a lost reply does not change the time that is left, and a student on a dev
     return shown - left;
   };
   const before = await surplus();
+  // The server saves the next answer, but its reply is held back for six seconds and then lost.
   let isLost = false;
   await meera.page.route(
     callsOf(sittingService, 'saveAnswer'),
@@ -364,8 +369,8 @@ test('a lost reply does not change the time that is left, and a student on a dev
   await exam.getByRole('radio', { name: 'The green parts' }).click();
   for (const text of ['Saving...', 'Saved']) await expect(exam.getByRole('status').getByText(text)).toBeVisible();
   expect(isLost).toBe(true);
-  // The lost reply took six seconds. If the phone had used its time, the difference would be that large. Less than five
-  // seconds can come from a busy machine.
+  // The phone sends the answer again, and the server repeats its first reply. If the phone had set its clock by the old
+  // time in it, the difference would be six seconds. Less than five can come from a busy machine.
   expect((await surplus()) - before).toBeLessThan(5);
 
   await freeDevice(ravi, meera, 'Meera Das');
@@ -535,6 +540,7 @@ test('students who read in the feed that results are published find them in the 
   await nina.go('Share');
   await asha.service(examService).publishResults({ published: true, exam: await practiceKey(nina) });
   await nina.go('Learn');
+  // The list shows this line only for exams with published results.
   await expect(learning.getByText('Attempted : 0')).toBeVisible();
   await result.click();
   await expect(learning.getByRole('heading', { name: 'Plants, practice - Science' })).toBeVisible();
@@ -559,6 +565,8 @@ test("the list of an exam's questions stays open when the network comes and goes
   const exam = await openExams(nina);
   await beginPractice(exam);
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
+  // Somebody who comes back to the list after "Next" finds it closed. Here "Next" was tapped before the list was opened,
+  // so the list has to stay.
   await clickOnTop(exam, 'Next');
   await clickOnTop(exam, 'Back');
   await clickOnTop(exam, 'Navigator');

@@ -27,7 +27,10 @@ type Question = { id: number; text: string } & Record<'a' | 'b', string> & Recor
 export const questionsOf = ({ id }: Poll) =>
   store.all<Question>('select id, text, a, b, c, d, e from poll_question where poll = ? order by id', id);
 
-/** Returns 1 for the answer "01000", which is option B. Returns undefined if the question has no such option. */
+/**
+ * The index of the option that an answer chooses. The answer has a "1" in the place of this option, so "01000" is option
+ * B and gives 1. Returns undefined if the question has no such option.
+ */
 function chosenOption(question: Question, answer: string | undefined) {
   const option = optionLetters.findIndex((_, index) => answerText(index) === answer);
   if (option < 0) return undefined;

@@ -100,10 +100,10 @@ interface Report {
 /** The reports of a cycle, one for each subject, by the pupil's id. With `onlyPupil` only those of this pupil. */
 function reportsIn(cycle: Cycle, onlyPupil?: number) {
   const [first, second, third, fourth] = chosenAreas(cycle.academic_session);
-  /** The pupil's rating in an area, 0 if there is none. */
-  const ratingSql = (area: string) => `coalesce(max(r.value) filter (where r.area = :${area}), 0) ${area}`;
+  /** SQL for the column "area1": the pupil's rating in the area with the id `:area1`, or 0 if there is none. */
+  const columnSql = (name: string) => `coalesce(max(r.value) filter (where r.area = :${name}), 0) ${name}`;
   const rows = store.all<Record<'pupil' | 'area1' | 'area2' | 'area3' | 'area4', number> & { name: string }>(
-    `select r.account pupil, s.name, ${['area1', 'area2', 'area3', 'area4'].map(ratingSql).join()}
+    `select r.account pupil, s.name, ${['area1', 'area2', 'area3', 'area4'].map(columnSql).join()}
      from rating r join subject s on s.id = r.subject
      where r.cycle = :cycle ${onlyPupil ? 'and r.account = :onlyPupil' : ''}
      group by r.subject, s.name, r.account order by lower(s.name)`,
@@ -146,7 +146,8 @@ export function areaNamesFor({ class: classId }: Pick<Pupil, 'class'>) {
 }
 
 /**
- * Puts the reports of a published cycle into the feeds of the pupils who were rated in it. A report is a text such as
+ * Puts the reports of a published cycle into the feeds of the pupils who were rated in it. The text of a report has the
+ * names of the four areas, and after "@@" a line for each subject with its ratings, "-" where there is none:
  * "Attention,Homework,Behaviour,Progress@@English,5,4,3,-".
  */
 export function addReportsToFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {

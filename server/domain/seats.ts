@@ -82,7 +82,10 @@ const signInOf = (sessionHash: string) =>
 /** Whether a phone is known to have had this turn of an exam. */
 export const isKnownTurn = (examSheet: number, turn: number) =>
   !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', examSheet, turn);
-/** Ends an exam on the phones that have it open, because another phone takes it over. */
+/**
+ * Ends an exam on the phones that have it open, because another phone takes it over. `back` is 0 until such a phone has a
+ * network after this new end.
+ */
 export const leaveSeats = (examSheet: number) =>
   store.run('update seat set until = ?, back = 0 where exam_sheet = ? and until is null', now(), examSheet);
 /** To be called after the end of an exam was changed: its phones are no longer counted as back after the end. */

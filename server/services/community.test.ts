@@ -20,16 +20,8 @@ test('a post on several pages is found there and in its writer’s timeline, by 
   );
   const keys = pages.map(({ key }) => key);
   const text = 'Sports day on Friday';
-  const post = {
-    text,
-    files: [],
-    kinds: [],
-    shared: false,
-    severalPages: true,
-    everyPage: false,
-    owner: asha.account.branch,
-  };
-  await ashasService.addPost({ ...post, pages: keys, names: pages.map(({ name }) => name) });
+  const ignoredByServer = { names: [], kinds: [], shared: false, severalPages: true, everyPage: false };
+  await ashasService.addPost({ text, files: [], pages: keys, owner: asha.account.branch, ...ignoredByServer });
 
   /** How often the post is in Asha's timeline, as this person sees it. */
   const countSeenBy = async (who: ActingPerson) => {

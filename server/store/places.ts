@@ -33,8 +33,9 @@ create view running_session as
       where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)) year
     order by
       (isOn and runsToday) desc,
-      -- In the holidays after the session 2026, this is 2027 if it has pupils already, and otherwise still 2026. It also
-      -- keeps everybody in their class when somebody switches the running session off.
+      -- The newest session that has pupils, once all earlier ones are over. In the holidays after the session 2026, this
+      -- is 2027 if it has pupils already, and otherwise still 2026. It also keeps everybody in their class when somebody
+      -- switches the running session off.
       case when hasStudents and areEarlierOver then starts end desc nulls last,
       isOn desc, runsToday desc, (starts <= today()) desc, starts desc limit 1);
 

@@ -110,8 +110,8 @@ const send = (post: Post) => async (event: SubmitEvent) => {
     writeDraft(draft, '');
     input.value = '';
   };
-  // If the person leaves the screen during the call, `addComment` returns false. After the save, the app then calls the
-  // function that `rememberSent` has returned.
+  // `addComment` returns false if the person leaves the screen during the call. After the save, the app then calls
+  // `clearSent` itself, which it gets from `rememberSent`.
   if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => clearSent })) clearSent();
 };
 

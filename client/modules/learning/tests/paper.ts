@@ -124,6 +124,7 @@ async function loadPaper(test: GivenTest) {
     return false;
   }
   const began = performance.now();
+  // The server doesn't need `first` and `belongsTo`, but the method has these parameters.
   const reply = await ask(server.start({ test: test.key, first: !test.sheet, belongsTo: testBelongsTo.subject }));
   if (reply) clock.sync(reply.time, performance.now() - began);
   if (reply?.state === 'early') {
