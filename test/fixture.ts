@@ -203,7 +203,8 @@ export class Person {
   }
   /**
    * Calls a service with this person's session, past the screens. `accountValues` are the parameters that pages usually
-   * take from the open account, such as `session`.
+   * take from the open account, such as `session`. When a call adds a record, pages also pass the form in which it was
+   * `written`. Stories can leave this out.
    */
   service<M>(service: Service<M>, accountValues: Record<string, string> = {}): Client<M, [written?: Written]> {
     const { page, server } = this;

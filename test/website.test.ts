@@ -97,6 +97,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await expect(secondNumber).toHaveValue('040 555 0001');
 
   const visitor = await (await browser.newContext()).newPage();
+  // The address of a website ends in the id of its branch. People may also type a "/" behind it.
   await visitor.goto(`${server.url}/site/1/`);
   await expect(visitor.getByRole('heading', { level: 1 })).toHaveText('Room to <b>grow</b>');
   // These words are from the second sample text for the aim.

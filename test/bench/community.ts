@@ -20,6 +20,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await isha.open('Isha Nair');
     const service = isha.service(communityService);
     const { pages } = await service.newPosts({ newest: noneOnPhone });
+    // The first page is the institute's, and the second that of Isha's branch.
     const [, branchPage] = pages;
     const post = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
     const text = 'The bus leaves at four. See https://example.org/plan for the way back.\n'.repeat(3);

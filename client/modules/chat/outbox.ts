@@ -113,6 +113,7 @@ async function sendForAccount(owner: string, entry: OutgoingMessage) {
   for (let failures = 0; ; failures++) {
     const outcome = await tryForAccount(owner, entry);
     if (outcome === 'done') return true;
+    // "broken" stands for an unreadable reply. If such replies go on, the connection is not the reason.
     if (outcome === 'broken') unreadableReplies++;
     const isConnectionBad = ['offline', 'timeout', 'broken'].includes(outcome);
     if (!isConnectionBad || unreadableReplies === mostServerFailures) return false;

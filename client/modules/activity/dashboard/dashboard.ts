@@ -42,7 +42,7 @@ const server = serviceOf(feedService);
 type Summary = { [Name in keyof DashboardSummary]: DashboardSummary[Name] | null };
 type CalendarRow = Omit<CalendarEntry, 'id'>;
 // These columns of the device's tables store a letter for each of our words, as "H" for `holiday`, because other pages
-// and earlier versions of the app read them too.
+// and earlier versions of the app read them too. The words and letters are written as in the method tables.
 const summaryLetters = { payment: `payment:${onlinePayment}` };
 const entryLetters = { type: `type:${entryType}` };
 const feeLetters = { type: `type:${feeType}` };

@@ -39,6 +39,7 @@ const names = createNaming<Subject>({
     { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
   ],
 });
+// The name of a new subject may have been typed before the page was closed, but not added.
 names.restoreTypedName(account.id);
 
 /** Opens the subject that the page's address names, after the page was reloaded. It has to read the subjects first. */

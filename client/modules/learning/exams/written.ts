@@ -136,6 +136,7 @@ function publisherHint() {
  * exam again that is planned for a later month, or think on the first day of a month that all exams are lost.
  */
 function noExamsText() {
+  // The statistics count the exams of all months. This month has none, so all of them are in others.
   const inOtherMonths = stats.reply ? examCount(stats.reply, showsDrafts() ? 'draft' : 'published') : 0;
   const text = `${showsDrafts() ? 'No drafts' : 'None published'} in this month`;
   return inOtherMonths ? `${text}, ${inOtherMonths} in others` : text;

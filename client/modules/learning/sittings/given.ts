@@ -109,6 +109,7 @@ function emptyText() {
   if (state.tab === 'Active') return 'No exams wait for you';
   if (!state.month) return 'No exams yet';
   const { active, total } = readStudentExams(stats.reply?.exams ?? []);
+  // These are the past exams of all months. The chosen month has none, so all of them are in others.
   const inOtherMonths = total - active;
   return inOtherMonths ? `No exams in this month, ${inOtherMonths} in others` : 'No exams in this month';
 }
