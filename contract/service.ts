@@ -52,6 +52,7 @@ type CheckedValue<Kind> = Kind extends 'day' | 'time' | `words${number}` | `text
           : never;
 /** What a handler gets for a kind: a record, whose type is in `Kinds` under this name, or else a checked value. */
 type ParamValue<Kind, Kinds> = Kind extends keyof Kinds ? Kinds[Kind] : CheckedValue<Kind>;
+/** The name of a parameter: 'notices:notice[]' -> 'notices'. None for a `$` value, which callers don't pass. */
 type ParamName<Word> = Word extends `$${string}` | ''
   ? never
   : Word extends `${infer Name}:${string}`
@@ -111,11 +112,13 @@ type Joined<Names extends readonly string[]> = Names extends readonly [
 export const columnList = <const Names extends readonly string[]>(...names: Names) => names.join(' ') as Joined<Names>;
 /** The columns of a list without its name on the wire: 'schRes: id name' -> 'id name'. */
 type Columns<S extends string> = S extends `${string}: ${infer Rest}` ? Rest : S;
+/** A column without its own name on the wire, and without "?": 'website:yes=xd?' -> 'website:yes'. */
 type WithoutWireName<Word> = Word extends `${infer Name}?`
   ? WithoutWireName<Name>
   : Word extends `${infer Name}=${string}`
     ? Name
     : Word;
+/** The name of a column in our code: 'website:yes=xd?' -> 'website'. */
 type ColumnName<Word> =
   WithoutWireName<Word> extends infer Column extends string
     ? Column extends '_' | ''
@@ -141,6 +144,7 @@ export type Row<S extends string, Types extends HandlerTypes = ScreenTypes> = {
 
 /** The property in which `As<T>` below names the type T. It exists only for the type checker, not at run time. */
 declare const shape: unique symbol;
+/** The type of one record, when T is a list of records or a single one. */
 type RecordIn<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNullable<T>;
 /**
  * The wire's names for the fields of T, or of each record when T is a list: `{ text: 'ques', isOpen: 'st:yes' }`. A

@@ -160,7 +160,10 @@ const records: Record<keyof Kinds, () => string> = {
 };
 
 type ServedMethod = ReturnType<typeof servedMethods>[number];
-/** Returns "S" for a method that only schools have, and "C" for one that only coaching institutes have. */
+/**
+ * Returns "S" for a method that only schools have, and "C" for one that only coaching institutes have. The addresses of
+ * these methods end in this letter, as in "Orvell dwrCoachingOVService.getBatchLst S".
+ */
 export const typeWithMethod = ({ address }: Pick<ServedMethod, 'address'>) => address.split(' ')[2];
 /** Calls a method with records of Greenfield School. All other arguments get their value in `values`, or 1. */
 export async function tryMethod(

@@ -134,6 +134,7 @@ test('two teachers rate the same pupil in different areas, and neither save dele
   await first.message('Updated Successfully').waitFor();
   await second.rateAndSave('Homework', '5');
   await second.message('Updated Successfully').waitFor();
+  // The row shows the ratings in the order of the areas: Attention, Homework, Behaviour and Progress.
   await expect(second.nina).toContainText(/3\s*5/);
   // Only somebody who rates the pupil in the same area is told of the colleague's rating.
   await first.rateAndSave('Homework', '4');

@@ -127,8 +127,8 @@ test('recordings and photos appear in the table of local files, until that table
 
 test('two calls travel in one request, and each gets its reply', async ({ phone, server }) => {
   const { page, tap } = await openWorkbench(await phone(people.ravi), server, /^Calls/);
+  // The button makes two calls. The address of a request with several calls has their number.
   const sent = page.waitForRequest('**/Multiple.2.dwr');
-  // The button makes two calls.
   await tap('Call: module');
   await sent;
   await expect(page.getByText(/Answered in/)).toBeVisible();

@@ -38,7 +38,8 @@ function reopen() {
 }
 function open() {
   clearTimeout(openTimer);
-  // Messages can be missed between the end of the old stream and the beginning of the new one.
+  // Messages can be missed between the end of the old stream and the beginning of the new one. Only this phone changes
+  // its stream now, so it can look for them without waiting.
   if (stream) interruptedBy ??= 'phone';
   const began = performance.now();
   stream?.close();

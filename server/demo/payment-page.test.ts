@@ -59,6 +59,8 @@ test('the payment page refuses an address that was changed by hand, and two wind
   // Activities are paid by the wallet, which has no surcharge.
   assert.deepEqual([tripPayment.amount, tripPayment.surcharge, tripPayment.total], ['450', '0', '450']);
   const wallet = walletHandOff({ ...tripPayment, phone: '9000000003,9000000004' }, trip!);
+  // This text is a part of the page's address: "amount:450@@eid:...". A bank's own page may read the values by their
+  // order, so the order has to stay.
   const walletFields = wallet.split('@@').map(pair => pair.split(':')[0]);
   assert.equal(
     walletFields.join(' '),

@@ -103,7 +103,7 @@ const joinPhotos = (photos: Attachment[], added: Attachment[]) =>
  * A phone that held the exam earlier may send photos late. The phone that holds the exam now doesn't know these until it
  * opens the paper again, so until then they are also stored as `unseen`. For example, the answer has photo B from the
  * phone that holds the exam, and the earlier phone now sends photo A. The answer then has B and A, and A is unseen. When
- * the first phone adds C, it sends only B and C, and the answer gets B, C and A.
+ * the phone that holds the exam adds C, it sends only B and C, and the answer gets B, C and A.
  */
 function photosAfter(sheet: Sheet, question: ExamQuestion, stored: StoredAnswer, sent: string, isNewer: boolean) {
   const storedPhotos = readStoredList(stored.files);

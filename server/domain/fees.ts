@@ -107,12 +107,16 @@ export const addOptionalCharge = (account: number, offered: Pick<Charge, 'name' 
 
 const chargeText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>
   `${name}: Rs. ${rupees(amount)}${about ? `. ${about}` : ''}`;
+/**
+ * Names a charge in the news, as "12-345". The id of a deleted charge can be given to another student's charge, so the
+ * student's account is a part of the name.
+ */
+const newsRecordOf = (account: number, charge: number) => `${account}-${charge}`;
 /** Charges a student, and tells the student and the parents. */
 export function charge(account: number, ...charges: readonly Omit<NewCharge, 'optional'>[]) {
   const ids = charges.map(newCharge => addCharge(account, newCharge));
-  // `removeCharge` replaces the news of a single charge. The id of a deleted charge can be given to another student's
-  // charge, so the record is named with the account: "12-345".
-  const record = ids.length === 1 ? `${account}-${ids[0]}` : undefined;
+  // `removeCharge` can replace the news of a single charge, but not news that tell of several.
+  const record = ids.length === 1 ? newsRecordOf(account, ids[0]!) : undefined;
   if (ids.length) tellPeople('Unbilled Transaction', [account], { text: charges.map(chargeText).join('\n'), record });
 }
 /** The names for charges in an institute that has no list of its own. */
@@ -130,7 +134,8 @@ export function componentsOf({ head }: Caller) {
 export function removeCharge({ id, account, name }: Charge) {
   const isRemoved = store.run('delete from charge where id = ? and receipt is null', id) > 0;
   if (isRemoved) {
-    const record = `${account}-${id}`;
+    // If the charge had news of its own, this replaces them, because the record is the same.
+    const record = newsRecordOf(account, id);
     tellPeople('Unbilled Transaction', [account], { text: `${name} was taken back.`, record });
   }
   return isRemoved;

@@ -35,6 +35,7 @@ interface Given {
 }
 /** Whether a class loses the exam or price with this name when the file doesn't give it any more. */
 type MayLose = (name: string) => boolean;
+const mayLoseAll: MayLose = () => true;
 /**
  * Protects classes with a new name: the file gives an exam to "Class 7", and the office renames this class to "Grade 7"
  * in the app. The file then gives it nothing, but it must not lose its exam.
@@ -42,7 +43,7 @@ type MayLose = (name: string) => boolean;
 function lossRuleFor(schoolClass: NamedRow, given: readonly Given[], givenBefore: readonly Given[] = []): MayLose {
   const isNamed = given.some(({ classes }) => classes.includes(schoolClass.name));
   const isNoClassNamed = given.every(({ classes }) => !classes.length);
-  if (isNamed || isNoClassNamed) return () => true;
+  if (isNamed || isNoClassNamed) return mayLoseAll;
   // The file names only other classes, so this one may have been renamed. It loses only what the last file gave to a
   // class of its present name. If the last file is unknown, it loses nothing.
   const givenToClass = givenBefore.filter(({ classes }) => includesClass(classes, schoolClass));
@@ -349,7 +350,7 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
     const published = Number(arePublished);
     if (published === lastExam.published) continue;
     const active = Number(exam.value['teachers enter marks']);
-    if (active) closeOtherExam(schoolClass, lastExam.name, () => true, { report });
+    if (active) closeOtherExam(schoolClass, lastExam.name, mayLoseAll, { report });
     store.change('term_exam', lastExam.id, { published, published_late: published, active });
     announceResults(lastExam, arePublished);
     const see = arePublished ? 'see' : 'no longer see';

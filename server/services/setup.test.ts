@@ -217,7 +217,7 @@ test('attendance stays with its dates when the first day of a session is changed
   await sessions.changeSession({ session: id, name, starts: plusDays(before.starts!, 10), ends });
   const after = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
   // The attendance text has a letter for each day of a year. The session now begins ten days later, so the letters of
-  // its former first ten days are at the end.
+  // its former first ten days are at the end. "X" stands for a day without attendance.
   const lettersBefore = before.attendance.padEnd(366, 'X');
   assert.equal(after.attendance, lettersBefore.slice(10) + lettersBefore.slice(0, 10));
 });

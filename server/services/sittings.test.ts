@@ -151,6 +151,7 @@ test('a late answer counts while its phone may have been offline, and no answer 
   // From now on it has 15 minutes to send what was answered in time.
   await connect(phone);
   await save('1', ends - 1000);
+  // The answer was saved: `ended` is the time of the latest one.
   assert.equal((await rowFor(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);
   await assert.rejects(save('2', ends - 500), refused(learningCodes.examOver));
@@ -217,6 +218,7 @@ test('when too many students open their papers in the same second, the next one 
   await openPaper(key);
   await openPaper(key);
   await assert.rejects(openPaper(key, 'phone of Meera', meera()), refused(learningCodes.crowded));
+  // One second later there is room again.
   begin('Plants, practice', 61);
   await openPaper(key, 'phone of Meera', meera());
 });
@@ -255,10 +257,10 @@ test('a teacher marks answers after the end; the student sees the result and ask
 test('a student who did not appear reads the right answers, and no marks', async () => {
   const { key, ends } = begin('Unit Test 2');
   setClock(ends);
-  const sheet = await rowFor(key, 'Meera Das');
+  const row = await rowFor(key, 'Meera Das');
   await asha().publishResults({ exam: key, published: true });
   const { questions } = await meera().openPaper({ exam: key, mode: 'read', device: '', model: '' });
-  assert.deepEqual([sheet.appeared, questions[0]?.correct, questions[0]?.marked], [false, '1', false]);
+  assert.deepEqual([row.appeared, questions[0]?.correct, questions[0]?.marked], [false, '1', false]);
 });
 
 interface SentAnswer {

@@ -13,7 +13,8 @@ import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../test
 const asked: string[] = [];
 /** Stands in for the video site. It knows two videos; "closed_____" may only be played there. */
 const site = createServer((request, answer) => {
-  // The server sends the address of the video's page, which ends in "watch?v=open_______".
+  // The server sends the address of the video's page, which ends in "watch?v=open_______". In a parameter, "=" is
+  // written as "%3D".
   const video = /v%3D(.{11})/.exec(request.url!)![1]!;
   asked.push(video);
   if (video === 'open_______') answer.end(JSON.stringify({ title: 'Rain', thumbnail_url: 'https://i.example/1.jpg' }));
@@ -78,6 +79,7 @@ test('videos reach those whom their category is for, once they are published', a
   // The category is still for the whole institute, so the website of Leela's branch shows the video too.
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'website', published: true });
   assert.deepEqual([asha, leela, omar].map(onWebsiteOf), [['Rain'], ['Rain'], []]);
+  // From now on the category is for Asha's branch alone.
   await ashasVideos.changeCategory({ ...details, audience: 'staff', category: id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(onWebsiteOf), [['Rain'], []]);
 

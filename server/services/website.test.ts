@@ -154,6 +154,7 @@ test('a save changes only the edited fields, and is refused when a colleague has
   const mine = website();
   const hers = website();
   await mine.saveContact(contact);
+  // `changed` names the edited field, and `seen` has the value that it had when the form was opened.
   await hers.saveContact({ ...contact, phone: '2', changed: 'phone', seen: ['1'] });
   await mine.saveContact({ ...contact, days: 'Friday', changed: 'days', seen: ['Monday'] });
   const stored = (await mine.contact()).contact[0]!;

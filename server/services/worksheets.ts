@@ -29,6 +29,7 @@ function daysReply(caller: Caller, group: Group | undefined, { year, month }: { 
   return { days: daysWithWorksheets(caller, group, `${year}-${month}`), place: placeIdOf(group) };
 }
 
+// Calls name a class or section by its `place`, and the handlers get its chat group.
 serve(worksheetService, {
   daysOfGroup: (caller, { group, ...yearAndMonth }) => daysReply(caller, group, yearAndMonth),
   ownDays: (caller, yearAndMonth) => daysReply(caller, ownGroup(caller), yearAndMonth),

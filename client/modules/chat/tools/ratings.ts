@@ -61,6 +61,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
         type,
         areas: joinedAreas,
       };
+      // Only students who were rated in this subject before have a `record`.
       const records = rows.flatMap(({ record }) => record ?? []);
       const wereAllRatedBefore = records.length === rows.length;
       if (wereAllRatedBefore) return server.changeRatings({ records, ...values });

@@ -102,7 +102,10 @@ async function loadPlaceLists() {
 const everybody = () => (lists.students ?? []).map(({ value }) => value).join();
 
 const mustBeChosen = (problem: string) => (value: string) => (value ? undefined : problem);
-/** A draft can name a worksheet that was deleted since. The field then looks as if nothing were chosen. */
+/**
+ * A draft can name a worksheet that was deleted since. The field then looks as if nothing were chosen. While the list
+ * loads, the worksheet counts as there.
+ */
 const isWorksheetThere = (file: string) => lists.worksheets?.some(({ value }) => value === file) ?? true;
 const problemOfDue = (day: string) => (day ? notPast(day) : 'Please select Submit Date');
 function studentOptions() {

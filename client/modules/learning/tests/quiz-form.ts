@@ -22,7 +22,7 @@ export function createQuestionForm(test: Test) {
       isReadOnly: areTextsFixed,
     },
     // The form doesn't draw the next two fields. `view` has a list of options for them, in which the right one is
-    // tapped.
+    // tapped. `toText` is for people who are shown what a colleague has saved meanwhile.
     {
       name: 'options',
       label: 'Options',
