@@ -221,6 +221,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await teacher.getByText('Choose a class, or all').waitFor();
   await expect(teacher.getByRole('heading', { name: 'Science - Rivers' })).toBeVisible();
   await choose('Class', 'All');
+  // This lets Nina go on with the exam on another phone. The question names the phone that she has used so far.
   await click('Clear Device of Nina Paul');
   await expect(teacher.getByText('Device - Pixel')).toBeVisible();
   await click('Yes');
@@ -301,7 +302,8 @@ test('an exam is written, published and announced once, even if the replies to t
 
   await click('Advance, 7, Science');
   const checkboxOfNina = teacher.getByRole('checkbox', { name: 'Nina Paul' });
-  // Nina is left out, and the reply is lost. Then she is ticked again.
+  // Nina is left out, and the reply is lost. The page has to find out that this was saved all the same. Only then does it
+  // take it for a change when she is ticked again, and ask about it before the screen is left.
   await checkboxOfNina.click();
   await click('Save');
   await ravi.saveAndLoseReply(callsOf(examService, 'changePart'), () => click('Yes'));

@@ -164,9 +164,8 @@ test('news arrive although a first request fails, and a folder says that it coul
 
 test('the office keeps the drive in order, and pupils find what is put there for them', async ({ phone }) => {
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
-  // The folder "Openings" is for a class that exists only next year. Its form lists only this year's classes, so it can be
-  // saved without a class.
-  // The list of sessions begins with that of next year.
+  // A folder for a class needs a class, but the form lists only those of this year. "Openings" is for a class of next
+  // year. It can be renamed all the same, without choosing a class. The list of sessions begins with that of next year.
   const [nextSession] = (await asha.service(sessionService).sessions()).sessions;
   const chess = await asha.service(classService, { session: nextSession!.id }).addClass({ name: 'Chess', level: 8 });
   await asha.service(driveService).addFolder({ name: 'Openings', access: 'classes', classes: [String(chess.id)] });

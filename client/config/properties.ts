@@ -108,6 +108,7 @@ Object.assign(window, {
     OVConfig.box_server = OVConfig.serverAt(label);
   },
   getFileServer(file = '') {
+    // Most names, such as "f3a9...", begin with no server's number. These files are on the server `labels.file`.
     const beginning = Object.keys(OVConfig.fsMap).find(start => file.startsWith(start)) ?? '';
     const label = OVConfig.fsMap[beginning] ?? labels.file;
     return OVConfig.serverAt(label) + OVConfig.dwr_file_server;

@@ -101,9 +101,9 @@ export const counterService = service('dwrChatService', {
   /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
   /**
-   * For example, a student owes 500 from earlier receipts. Fees of 2,000 are chosen, and the student pays 1,000. Then
-   * `previous` is 500, `total` 2000, `payable` 2500 and `paid` 1000. The 500 are also the last line of the receipt. The
-   * call is refused when the server has another `payable` by now.
+   * For example, a student owes 500 from earlier receipts. Fees of 2,000 are chosen, and the student pays 3,000. Then
+   * `previous` is 500, `total` 2000, `payable` 2500 and `paid` 3000. The 500 are also the last line of the receipt. The
+   * call is refused when `paid` is less than `payable`, or when the server has another `payable` by now.
    *
    * `details` are the reference, the bank and the cheque's day. `waived` has the `waivedByHand` of each line. `sameName`
    * is the student's name once more.

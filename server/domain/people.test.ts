@@ -22,7 +22,7 @@ import { phoneOf, sessionByKey } from './signin.ts';
 before(openDemo);
 const asha = () => actAs(demoPhones.asha);
 const people = (acting: ActingPerson) => acting.service(peopleService);
-/** Finds a section by its title, such as "7 A". */
+/** Finds a section by its title, such as "7 A". `counts` is only about the column `waiting`, which no test here reads. */
 const placeNamed = async (acting: ActingPerson, title: string) => {
   const { places } = await acting.service(placeService).places({ counts: 'waiting' });
   return places.find(({ className, name }) => `${className} ${name}`.trim() === title)!;
@@ -354,6 +354,7 @@ test('colleagues change the number of somebody else only if they hold all rights
 test('people who change their own number hear how many accounts in other institutes keep the old one', async () => {
   const device = asha();
   const details = await colleagueDetails(device, 'Asha Rao');
+  // Asha gets a second account, in the institute where Omar works. The reply counts it in `others`.
   const accountAtSummit = store.insert(
     `insert into account(person, branch, role, since) select person, ?, '${roles.staff}', 0 from account where id = ?`,
     accountsOf(demoPhones.omar)[0]!.branch,

@@ -128,6 +128,7 @@ test('an exam is for all students of a class, or for chosen ones', async () => {
   assert.ok(students.every(({ chosen, section }) => chosen && sectionIds.includes(section)));
 
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
+  // At least one student has to be chosen.
   await assert.rejects(ravi().changePart({ ...partIds, sections: [], students: [] }), refused(commonCodes.notValid));
   // Somebody who has left the class since the page was opened is left out.
   const gone = signedKey('member', actAs(demoPhones.tara).account.id);

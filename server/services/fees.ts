@@ -152,6 +152,7 @@ serve(counterService, {
     if (!charges.length || !areAllOpen) return feesHaveChanged;
     const due = carriedBalance(student.id) + sumOf(charges);
     if (due !== signedPaise(payable)) return feesHaveChanged;
+    // Students can pay more than is due, but not less. What they pay too much counts for their next receipt.
     if (amount < due) return invalid;
     const [reference, bank, chequeDay] = details;
     receiveMoney(student.id, { mode, amount, day, charges, reference, bank, chequeDay, author: caller.account });

@@ -49,7 +49,10 @@ const enterPin = (numberKey: string | null, pin: string) => accounts.checkPin({ 
 /** Gets the people and accounts of a number that was proved in this session, and sets a new PIN if there is one. */
 const signIn = (numberKey: string | null, newPin: string | null = null) =>
   accounts.signIn({ numberKey, pin: newPin, uuid: '', model: '', token: '' });
-/** Signs in on a phone that has no session yet. Calls that are on their way already keep the session of this phone. */
+/**
+ * Signs in on a phone that has no session yet, and then goes back to the session of this phone. Calls that have begun
+ * before are not affected, because they have read `cookie` already.
+ */
 async function signInElsewhere(phone: string) {
   const sessionHere = cookie;
   cookie = undefined;
@@ -192,6 +195,7 @@ test('somebody who sets a PIN again and again is stopped, and others can sign in
   void flood.then(() => {
     isFloodOver = true;
   });
+  // Nina doesn't have to wait until all 30 calls are answered.
   assert.equal((await signInElsewhere(demoPhones.nina)).code, loginCode.ok);
   assert.equal(isFloodOver, false);
   const replyCodes = (await flood).map(reply => reply.code);
@@ -218,6 +222,7 @@ test('the trial number has the same password for everybody, and nobody can set a
   const { numberKey } = await enterOtp('4321', trial);
   const ownSession = cookie;
   const otherSession = startSession(trial, { byOtp: true });
+  // The app may send a new PIN. The server then opens the accounts, but doesn't store the PIN.
   assert.equal((await signIn(numberKey, '9999')).code, loginCode.ok);
   assert.equal((await enterPin(numberKey, '9999')).code, loginCode.wrong);
   // A new PIN would have signed out all other phones.

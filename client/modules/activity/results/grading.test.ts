@@ -156,7 +156,8 @@ test('an exam with grades alone has an average grade, and an institute can hide 
     ),
   );
   assert.deepEqual(graded.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);
-  // In three subjects the student has 17 grade points, 57 percent, and the best of the class 20, 67 percent.
+  // Three subjects have 30 grade points, always 10 each, although "A" is worth only 9 here. The student has 17 of them,
+  // which is 57 percent, and the best of the class 20, which is 67 percent.
   assert.deepEqual(graded.rows.at(-1), ['Total', 'C', 'B', '5']);
   assert.deepEqual(graded.textsBelow, ['C!']);
   // An institute that hides the marks shows only the grades and the remark.

@@ -62,7 +62,8 @@ async function checkInOrOut(direction: Direction) {
     session: session.session,
     sessionStarts: session.starts,
     sessionEnds: session.ends,
-    // "Q" is the letter of a day on which a colleague has checked in, but not out yet. "sheet" is the format of `days`.
+    // "Q" is the letter of a day on which a colleague has checked in, but not out yet. Schools send attendance in the
+    // format "sheet".
     days: withLetter(row?.days, 'Q', schoolDay(), session.starts, 'sheet'),
     record: row?.record,
     id: row?.id ?? account.member,
