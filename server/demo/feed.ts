@@ -25,9 +25,9 @@ const dateInWords = (days: number) =>
   new Date(schoolDayFrom(days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
 
 /**
- * Adds a feed item for each line: "school days ago, time, audience | kind | text | file". The audience is a name in
- * `audiences`. In the text "{3}" stands for the date three school days after the item, and "\\n" for a new line. The
- * file has the same text as the item.
+ * Adds a feed item for each line. "22 09:40 all | Notice | The test begins on {9}. | Rules.pdf" is a notice from 22
+ * school days ago at 9:40, for those who are called `all` in `audiences`. "{9}" stands for the date nine school days
+ * after the notice, and "\\n" for a new line. The file at the end is optional, and has the same text as the notice.
  */
 function addNews(type: OrgType, author: number, audiences: Record<string, Audience>, lines: string) {
   for (const line of lines.trim().split('\n')) {
@@ -89,8 +89,8 @@ export function fillFeed({ main, summit }: DemoBranches) {
 }
 
 /**
- * Adds a calendar entry for each line: "first day, last day, type, name". The days are counted in school days from
- * today; negative ones are in the past.
+ * Adds a calendar entry for each line. "-13 -11 event Unit tests" is an event that began 13 school days ago and ended 11
+ * school days ago. Days without a minus are still to come.
  */
 function fillCalendar(type: OrgType, branch: number, lines: string) {
   const { organisation, account } = store.one<{ organisation: number; account: number }>(

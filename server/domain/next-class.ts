@@ -41,6 +41,7 @@ export function waitingCounter({ branch, head }: Caller, session: AcademicSessio
   return ({ class: classId, section }: Place) =>
     counts.find(one => one.class === classId && one.section === section)?.waiting ?? 0;
 }
+/** SQL for the students of :branch who have a place in :session. */
 const studentsOfSessionSql = `
   select e.account from enrolment e join account a on a.id = e.account
   where a.branch = :branch and a.active = 1 and e.ended = 0 and e.academic_session = :session`;

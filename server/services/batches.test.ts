@@ -52,6 +52,9 @@ const payFeeOnline = (student: string) => takePayment(openPayment(Number(student
 /** What pages send with an SMS that isn't for a single class or batch. */
 const toNoPlace = { to: '0', class: '0' };
 
+/** Asks for the home of today: the server uses today's date when `day` is empty. */
+const forToday = { day: '', session: noneChosen };
+
 /** Finds a batch of Summit Classes by its name. */
 const findBatch = async (name: string) =>
   (await omar().service(enrolmentService).places({ list: 'all' })).places.find(batch => batch.name === name)!;
@@ -97,7 +100,7 @@ test('a new institute teaches its first course and admits its first student with
   // She was charged 1700.50 and has paid 1000.
   const [owing] = (await paul.service(duesService).dues()).students;
   assert.deepEqual([owing?.id, owing?.balance], [String(student), '700.50']);
-  const home = await actAs('9111111111').service(coachingHome).home({ day: '', session: noneChosen });
+  const home = await actAs('9111111111').service(coachingHome).home(forToday);
   assert.deepEqual(
     home.lessons.map(({ subject, time }) => [subject, time]),
     [['Scales', '17:00 - 18:00']],
@@ -348,7 +351,7 @@ test('somebody who has left all batches no longer counts as a student, but is li
   const [enrolment] = details.enrolments;
   /** The number of students and what they owe together, as the home shows them. */
   const figures = async () => {
-    const [row] = (await office.service(coachingHome).home({ day: '', session: noneChosen })).figures;
+    const [row] = (await office.service(coachingHome).home(forToday)).figures;
     return { students: Number(row!.students), dues: Number(row!.dues) };
   };
   const before = await figures();
