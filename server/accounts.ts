@@ -30,6 +30,7 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
     const type = { School: orgTypes.school, Coaching: orgTypes.coaching }[context];
     const session = sessionIn(request);
     const keys = keysIn(request);
+    // If this account is open already, it keeps its key, `keys.login`.
     const accountKey = type && session && openAccount(session, { type, role, loginId, loginKey }, keys.login);
     if (!accountKey) {
       log('refused', { where: 'login' });

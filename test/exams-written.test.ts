@@ -40,6 +40,7 @@ async function writeExam(teacher: FrameLocator) {
   await choose('Select by formula', 'Set 2B');
   await expect(teacher.getByRole('checkbox', { name: 'Nina Paul' })).toBeChecked();
   await expect(teacher.getByRole('checkbox', { name: 'Meera Das' })).not.toBeChecked();
+  // Back asks before the unsaved choice is lost. After "No" it can still be saved.
   await click('Back');
   await teacher.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await click('Save');

@@ -48,7 +48,8 @@ serve(sessionService, {
   },
 
   switchSession(caller, { session, value, changed }) {
-    // All values but "on" and "off" say who sees the session.
+    // All values but "on" and "off" say who sees the session. With them, `changed` is the group for which the person has
+    // switched that: "staff" or "students".
     if (value === 'on' || value === 'off') switchSession(session, value === 'on');
     else showSession(session, value, changed);
     announceSessionChange(caller);

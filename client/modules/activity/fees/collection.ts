@@ -19,6 +19,7 @@ const columns = {
   Balance: ({ balance }: Balance) => html`<b class="figure">${amount(balance)}</b>`,
 };
 
+/** Offers all places, also last year's classes and batches that are over: their students may still owe a fee. */
 export const collectFees = () =>
   choosePlace(showBalances, { withLastYear: true, list: 'all', purpose: 'to receive a fee' });
 async function showBalances(place: Place) {
