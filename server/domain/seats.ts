@@ -64,7 +64,9 @@ export function takeSeat(sitting: Sitting, sessionHash: string): Seat {
     // Nobody gets more time to send answers by changing the phone or signing in again. So the time doesn't begin now,
     // but when the student signed in here, or when another of these phones had a network again, if that was earlier.
     const signedInAt = signInOf(sessionHash);
-    onlineAgainAt = Math.max(end, Math.min(signedInAt, others.firstOnlineAgainAt ?? signedInAt));
+    const firstOnlineAt = Math.min(signedInAt, others.firstOnlineAgainAt ?? signedInAt);
+    // For somebody who signed in before the end, the time begins at the end.
+    onlineAgainAt = Math.max(end, firstOnlineAt);
   }
   store.addWithoutId('seat', {
     exam_sheet: kind === 'exam_sheet' ? id : null,
