@@ -73,7 +73,8 @@ test('teachers can draw on the photo of an answer once the exam is over, and the
   assert.ok(drawn);
 
   // The student's phone had no network at the end of the exam, and sends its list of photos only now. The list names
-  // the photo without the drawing, but the answer keeps the drawing.
+  // the photo without the drawing, but the answer keeps the drawing. `changed` says that only the photos are sent, and no
+  // new text.
   const { sheet: storedSheet } = sittingByKey(teacher, sitting)!;
   const times = { given: ends - 1000, arrived: ends + minute };
   const examQuestion = store.one<ExamQuestion>('select * from exam_question where id = ?', question)!;

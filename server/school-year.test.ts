@@ -166,6 +166,7 @@ test('students stay in last year’s class with its subjects and results until t
   // The students who are now in class 7 study what Nina studied there.
   assert.deepEqual(await subjectsOf(younger()), subjectsOfSeven);
   // When the office hides the session from students, they don't see its results any more.
+  // `changed` says that the office switches the view of the students, and not that of the staff.
   const showSessionTo = (value: string) =>
     asha().service(sessionService).switchSession({ session: running.id, value, what: 'shown', changed: 'students' });
   await showSessionTo('staff');
@@ -345,8 +346,10 @@ test('marks that teachers finish after the end of the year are published for las
   )!;
   const { exam, subjects, students } = await marks.markedSubjects({ group, type: orgTypes.school, branch: '' });
   const { id: student, place } = students.find(({ name }) => name === 'Nina Paul')!;
+  // The calls that save marks expect the students' section as `group`, not the group of the chat.
   const sheet = { group: place, exam: String(readExamText(exam)!.id), subject: subjects[0]!.id };
   await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['9'], absent: [false] });
+  // Nina has a mark in the exam "First Term" now, but can't see it until the file publishes the results.
   assert.deepEqual(await examsOfNina(), ['Unit Test']);
 
   letOnly('students see results');
@@ -444,7 +447,8 @@ test('a folder for one class is seen by the next students of that class from the
   const classes = asha().service(classService);
   await classes.renameClass({ schoolClass: younger().account.class, name: 'Seven' });
   assert.deepEqual(await seeFolder(younger()), [true]);
-  // A folder can still be renamed when its class doesn't exist this year.
+  // A folder can still be renamed when its class doesn't exist this year. Because only the name is in `changed`, the call
+  // saves neither the access nor the empty list of classes.
   const findTenth = (session: string) =>
     String(
       store.one<{ id: number }>("select id from class where name = '10' and academic_session = ?", Number(session))!.id,
@@ -626,6 +630,8 @@ test('parents whose app is open hear of a child at once, also when the office ha
   const phone = openPhone(nina());
   t.after(phone.close);
   const place = await findSection('7 B');
+  // Nina's parents have another child admitted, but the office mistypes their number. So their phone hears nothing until
+  // the office corrects it.
   const { key } = await admit(asha(), { ...newStudent, phones: '9000000029' }, place);
   assert.deepEqual(phone.takeMessages(), []);
   const details = { ...otherDetails, first: newStudent.first, phones: demoPhones.nina, role: roles.student };
@@ -634,6 +640,7 @@ test('parents whose app is open hear of a child at once, also when the office ha
     .service(peopleService)
     .changeDetails({ ...details, ...places, member: key, changed: 'phone' });
   assert.deepEqual(phone.takeMessages(), [placesMessage]);
+  // For the next child, the office types the right number at once.
   await admit(asha(), { ...newStudent, first: 'Ines', phones: demoPhones.nina, admissionId: '2' }, place);
   assert.ok(phone.takeMessages().includes(placesMessage));
 });

@@ -17,6 +17,7 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
   await meerasHome.getByRole('button', { name: 'Leave Application' }).click();
   const today = dayFrom();
   await meerasHome.getByLabel('From').fill(today);
+  // A leave can't end before it begins.
   await meerasHome.getByLabel('To', { exact: true }).fill('2020-01-01');
   await meerasHome.getByLabel('Reason').fill('Fever');
   await meerasHome.getByRole('button', { name: 'Apply' }).click();
@@ -56,6 +57,7 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
   await chat.getByRole('button', { name: 'Back' }).click();
 
   await meerasHome.getByRole('tab', { name: 'Activity' }).click();
+  // The sheet was saved several times, but only the first save has told Meera's parents.
   await expect(meerasHome.getByText(`Meera Das was absent on ${dateText(today)}`)).toHaveCount(1);
   await meerasHome.getByRole('button', { name: 'Refresh' }).click();
   const dayOfMonth = today.slice(8);
@@ -160,11 +162,11 @@ test('a colleague can check in only near the school, and the office sees her tim
   // The second half is still ticked as the office has saved it, though Isha has not checked out.
   await expect(row.getByRole('checkbox', { name: /SH.*locked/ })).toBeChecked();
   await ashasChat.getByRole('tab', { name: 'Summary' }).click();
-  // Mohan has not come today, and nobody has tapped on his row. The saves have counted him as absent.
+  // Mohan has not come today, and nobody has tapped on his row. The saves have counted him as absent. The first cell of
+  // a row has the number of days on which the colleague was absent.
   await ashasChat.getByLabel('Select Month').selectOption(dateText(dayFrom(), 'Mmm - yyyy'));
   await expect(ashasChat.getByRole('row', { name: 'Mohan' }).getByRole('cell').first()).toHaveText('1');
-  // The list has an empty option, the months of this session and those of the session before. The first cell of a row
-  // counts the days on which Isha was absent.
+  // The list has an empty option, the months of this session and those of the session before.
   const months = ashasChat.getByLabel('Select Month');
   const lastMonth = (await months.locator('option').count()) - 1;
   await months.selectOption({ index: 1 });
@@ -188,6 +190,7 @@ test('in the holidays between two school years, the absences of the staff can st
   const chat = await asha.go('Chat');
   const openSheet = () => chat.getByRole('button', { name: 'Attendance of Staff' }).click();
   await openSheet();
+  // Everybody counts as present at first. Without the ticks for both halves of the day, Isha is absent.
   for (const half of ['FH', 'SH']) await chat.getByRole('checkbox', { name: `${half}, Isha Nair` }).click();
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
@@ -198,6 +201,7 @@ test('in the holidays between two school years, the absences of the staff can st
   const { id: session, name, starts, ends } = (await sessions.sessions()).sessions[0]!;
   const firstHoliday = starts;
   await sessions.changeSession({ session, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
+  // Isha can only open her own attendance once the office has entered where and when the staff check in.
   const hours = { starts: '08:00', latest: '08:15', ends: '14:00' };
   await asha.service(checkInService).saveCheckInRules({ latitude: '10', longitude: '20', range: 100, ...hours });
   await fetch(`${server.url}/clock?now=${firstHoliday}T09:00%2B05:30`, { method: 'POST' });

@@ -204,7 +204,10 @@ interface StudentExams {
   active: number;
   total: number;
 }
-/** Writes a student's figures into the columns for the exams of the staff. `readStudentExams` reads them. */
+/**
+ * The reply `figures` has the columns `count` and `state` for exams, which fit the figures of the staff. A student with 2
+ * active exams of 5 gets them as `{ count: 2, state: '5' }`. `readStudentExams` reads them.
+ */
 export const toStudentExams = ({ active, total }: StudentExams) => [{ count: active, state: String(total) }];
 export const readStudentExams = ([row]: readonly { count: number; state: string }[]): StudentExams => ({
   active: row?.count ?? 0,

@@ -93,6 +93,7 @@ const toHandOffText = (values: Record<string, string>, names: string) =>
     .map(name => `${name}:${encodeURIComponent(values[name]!)}`)
     .join('@@');
 const toSent = (payment: Payment) => recordToWire(payment, paymentFields) as Record<string, string>;
+/** The names of the first six notes on the wire, in the order that the payment page expects. */
 const noteNames = 'udf2 udf3 udf4 udf5 udf1 udf6';
 export const cardHandOff = (payment: Payment) =>
   toHandOffText(

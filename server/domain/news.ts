@@ -12,13 +12,15 @@ import { notify } from './push.ts';
 import { isStaffSql } from './roles.ts';
 
 /**
- * News for single people. Strangers can read the `lockScreenText`, so it has no names, amounts or reasons. A notification
- * with `stays` is only replaced by a newer one about the same record.
+ * News for single people. The names are those with which the titles in the feed begin. Strangers can read the
+ * `lockScreenText`, so it has no names, amounts or reasons. A notification with `stays` is only replaced by a newer one
+ * about the same record.
  */
 const personalNews = {
   Attendance: { lockScreenText: 'Attendance', stays: true },
   Examination: { lockScreenText: 'Exam results' },
   Document: { lockScreenText: 'New document' },
+  /** A charge was added or taken back. */
   'Unbilled Transaction': { lockScreenText: 'Fee' },
   'Fee Receipt Generated': { lockScreenText: 'Fee received' },
   'Fee Receipt Cancelled': { lockScreenText: 'Fee receipt cancelled' },

@@ -14,7 +14,7 @@ afterEach(resetClock);
 
 /**
  * Each function lets a student open an exam or test an hour before its end. The `save` that it returns answers the first
- * question. `given` is the time when the student gave the answer, as the phone says, or empty if the phone says none.
+ * question. `givenAt` is the time when the student gave the answer, as the phone says, or empty if the phone says none.
  */
 const openers = {
   async exam() {
@@ -56,8 +56,8 @@ for (const [name, open] of Object.entries(openers)) {
     const { opened, ends, person, save, answerTable } = await open();
     const lateAnswers = () =>
       store.one<{ count: number }>(`select count(*) count from ${answerTable} where arrived > 0`)!.count;
-    const refused = (answer: number, given: number | '', why: string) =>
-      assert.rejects(save(answer, given), { code: learningCodes.examOver }, why);
+    const refused = (answer: number, givenAt: number | '', why: string) =>
+      assert.rejects(save(answer, givenAt), { code: learningCodes.examOver }, why);
     // The same student signs in on another phone, before the end: a sign-in after it would give time to send answers.
     const otherPhone = actAs(person.account.phone!);
     await save(1, '');

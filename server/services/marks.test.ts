@@ -189,6 +189,7 @@ test('a student reads the ratings for a meeting once they are published', async 
 
   const reports = async () => (await meera().service(reportService).reports()).reports;
   const countBefore = (await reports()).length;
+  // The server ignores `record` and `name` here.
   const switchReports = (value: 'published' | 'withdrawn') =>
     actAs(demoPhones.asha)
       .service(meetingService)
@@ -196,11 +197,13 @@ test('a student reads the ratings for a meeting once they are published', async 
   await switchReports('published');
   const reportsAfter = await reports();
   assert.equal(reportsAfter.length, countBefore + 1);
+  // The ratings in the four areas, and then the subject to which they belong.
   assert.equal(reportsAfter[0]?.subjects, '5@4@3@2@English');
   const reportsInFeed = async () =>
     (await meera().service(feedService).studentFeed({ after: 0 })).items
       .filter(({ title }) => title === `PTM Report@${sheet.cycle}`)
       .map(({ text }) => text);
+  // In the feed, the names of the areas come first, and then the subject with its ratings.
   assert.deepEqual(await reportsInFeed(), ['Attention,Reading writing,Behaviour,Progress@@English,5,4,3,2']);
   // A withdrawn report can't be read in the feed either.
   await switchReports('withdrawn');

@@ -46,6 +46,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
 
   const asha = actAs(demoPhones.asha);
   const sheets = asha.service(worksheetService);
+  // The server ignores the `stars` of this call.
   const statusOfTara = async (id: string) =>
     (await sheets.standing(standingArguments({ id, stars: 5 }))).students.find(({ name }) => name === 'Tara Sen')!;
   assert.equal((await statusOfTara(counting!.id)).rounds, 1);

@@ -80,7 +80,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
 
   fillBranch(data);
   const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
-  // This is the call `home` of `contract/services/home.ts`, as an administrator's page makes it.
+  // This is the call `home` of `contract/services/home.ts`, as an administrator's page makes it. Its arguments are the
+  // branch, the head branch, the day, the type of the institute, the account, the role and the session. Without a day the
+  // server takes today, and it knows the account from the cookie.
   const session = joinSessionAndSection(undefined, null);
   const args = [firstBranch, firstBranch, '', orgTypes.school, '', roles.administrator, session];
   const body = encodeRequest([{ service: 'dwrCoachingOVService', method: 'getSlots', args }], { batchId: 1 });

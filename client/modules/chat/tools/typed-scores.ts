@@ -43,21 +43,21 @@ function knownTexts(row: TypedRow, column: number) {
   const sent = row.sent ? scoreText(row.sent, column) : seen;
   return { seen, sent, typed: scoreText(row, column) };
 }
-/** Whether this score has to be saved. */
-function isTyped(row: TypedRow, column: number) {
+/** Whether this score has to be saved: the person has changed it, or the server may have got another one. */
+function isUnsaved(row: TypedRow, column: number) {
   const { seen, sent, typed } = knownTexts(row, column);
   return typed !== seen || sent !== seen;
 }
 /** Whether a colleague has entered the score that the server has now, where the person has typed another one. */
 const isFromColleague = (newest: Scores, row: TypedRow, column: number) =>
-  isTyped(row, column) && !Object.values(knownTexts(row, column)).includes(scoreText(newest, column));
+  isUnsaved(row, column) && !Object.values(knownTexts(row, column)).includes(scoreText(newest, column));
 /** The rows of `newest` with scores of colleagues that the next save would replace. */
 const enteredByColleagues = (newest: readonly SavedRow[], typedRows: readonly TypedRow[]) =>
   newest.filter(row => {
     const typed = typedRows.find(({ id }) => id === row.id);
     return !!typed && row.cells.some((_, column) => isFromColleague(row, typed, column));
   });
-const typedColumns = (row: TypedRow) => [...row.cells.keys()].filter(column => isTyped(row, column));
+const unsavedColumns = (row: TypedRow) => [...row.cells.keys()].filter(column => isUnsaved(row, column));
 /** The saved row with the typed scores in these columns. */
 function withTyped(saved: StudentRow, typed: Scores, columns: readonly number[]): StudentRow {
   const scoresOf = (column: number) => (columns.includes(column) ? typed : saved);
@@ -89,7 +89,7 @@ export function createTypedScores(
       .map(row => ({
         ...row,
         record: savedRowOf(row)?.record,
-        changedColumns: typedColumns(toTypedRow(row)),
+        changedColumns: unsavedColumns(toTypedRow(row)),
       }));
   const toTypedRow = ({ id, cells, absent }: ScoreRow): TypedRow => ({
     id,
@@ -116,7 +116,7 @@ export function createTypedScores(
   const withTypedRows = (typedRows: readonly TypedRow[]) =>
     savedRows.map(row => {
       const typed = typedRows.find(({ id }) => id === row.id);
-      return typed ? withTyped(row, typed, typedColumns(typed)) : row;
+      return typed ? withTyped(row, typed, unsavedColumns(typed)) : row;
     });
   const showTyped = (typedRows: readonly TypedRow[]) => grid.fill(withTypedRows(typedRows));
   /** Tells the person what colleagues have entered meanwhile, because the next save replaces it. */
