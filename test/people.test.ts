@@ -80,6 +80,8 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   };
   await home.getByLabel('Alt No.').fill('9000000092');
   await saveWithLostReply(callsOf(peopleService, 'changeDetails'));
+  // The server has stored this number. Asha empties the field, which is now as it was when she opened the form. The
+  // second save has to send it all the same, or the number would stay.
   await home.getByLabel('Alt No.').fill('');
   await save();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();

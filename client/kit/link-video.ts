@@ -79,8 +79,8 @@ export function linkVideo<Name extends string = never>({
     ...extraFields,
   ]);
   /** The form's values for a video. */
-  const fieldsOf = ({ video, title }: LinkedVideo, extraValues?: Partial<Record<Name, string>>) =>
-    ({ link: addressOf(video), title, ...extraValues }) as typeof form.values;
+  const fieldsOf = ({ video, title }: LinkedVideo, otherValues?: Partial<Record<Name, string>>) =>
+    ({ link: addressOf(video), title, ...otherValues }) as typeof form.values;
   if (edited) form.fill(fieldsOf(edited, extraValues));
 
   const preview = store({ picture: edited?.picture ?? '', video: edited?.video ?? '', title: edited?.title ?? '' });

@@ -15,7 +15,7 @@ type Case = [rule: Rule | undefined, value: string, message?: string];
 const casesOf = (rule: Rule, values: string[], message?: string) => values.map((value): Case => [rule, value, message]);
 
 test('a value that breaks a rule gets the message for the first thing that is wrong with it', () => {
-  // Some messages are misspelt, and stay as people know them.
+  // `text(1, 50)` allows a text of 1 to 50 characters. Some messages are misspelt, and stay as people know them.
   const cases: Case[] = [
     [text(1, 50), '', 'Can not be empty'],
     [text(1, 50), '   ', 'Can not be empty'],

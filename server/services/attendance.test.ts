@@ -104,6 +104,7 @@ test('a save changes only the letters of its day, also from an old sheet, and an
   // On the next day a colleague saves the sheet that was opened on 15 June.
   setNoon('2026-06-16');
   await second.save({ Meera: 'P', Nina: 'P' });
+  // Back on 15 June, `letters` shows that the letters of that day are still the same.
   setNoon('2026-06-15');
   assert.equal(await first.letters(), 'MA NL');
   const after = (await first.load()).people.map(({ days }) => days!);

@@ -81,11 +81,12 @@ test("a file that is hidden in another one's entry is found, so that the server 
 });
 
 test('pictures are drawn in groups of up to four, whose sizes vary', () => {
+  // From nine pictures on, the sizes also depend on the seed. Up to eight, any seed gives the same.
+  const anySeed = 'a';
   assert.deepEqual(
-    [0, 1, 4, 5, 8].map(count => groupSizes(count, 'a')),
+    [0, 1, 4, 5, 8].map(count => groupSizes(count, anySeed)),
     [[], [1], [4], [4, 1], [4, 4]],
   );
-  // From nine pictures on, the sizes also depend on the seed.
   for (let count = 9; count < 60; count++) {
     const seed = `f${count}`;
     const sizes = groupSizes(count, seed);
