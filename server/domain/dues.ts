@@ -30,7 +30,8 @@ const otherYearSql = `coalesce((select ' (' || name || ')' from academic_session
   where id = e.academic_session and id <> (select id from running_session where branch = :branch)), '')`;
 /**
  * SQL for the students of :branch with their balances. `joinEnrolment` joins an enrolment `e`, whose place is listed with
- * the student. The column `ended` is true for students who have left this place, or the institute.
+ * the student. The column `ended` is true for students who have left this place, or the institute. The subquery `student`
+ * has the column `account` that `owedSql` needs.
  */
 const studentsSql = (joinEnrolment: string) => `
   select a.id, ${nameOrNumberSql} name, ${owedSql('student')} balance,

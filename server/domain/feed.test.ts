@@ -10,6 +10,7 @@ store.open();
 const type = orgTypes.school;
 const somebody = { type, organisation: 1, branch: 2, class: null, section: null };
 const student = { ...somebody, role: roles.student, class: 7, section: 8 };
+/** Callers with only the fields that the feed reads. */
 const people = {
   admin: { ...somebody, account: 1, role: roles.administrator },
   teacher: { ...somebody, account: 2, role: roles.staff },

@@ -178,8 +178,8 @@ function saveGradedSubjectsOf(schoolClass: NamedRow, graded: readonly string[], 
   for (const subject of subjects) {
     const isGraded = Number(graded.includes(subject.name));
     if (isGraded === subject.graded) continue;
-    // When the office renames a graded subject in the app, the file doesn't name it any more. It stays graded, unless the
-    // institute gives no grades from now on.
+    // A graded subject that the last file didn't name either was renamed by the office in the app. It stays graded, unless
+    // the institute gives no grades from now on.
     const isRenamed = gradedBefore && !gradedBefore.includes(subject.name);
     if (subject.graded && isRenamed && graded.length) continue;
     if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {

@@ -77,6 +77,7 @@ test('the mail address of a number is used for all its children, until one of th
   };
   assert.deepEqual(await tell('Concert'), [familyAddress]);
   // Now the records of both children have the address. When Meera removes it, it is removed from both.
+  // The server ignores `alternate` and `person`.
   store.run('update details set mail = ? where account = ?', familyAddress, id);
   await child('Meera').service(communityService).changeOwnMail({ email: '', alternate: '', person: '' });
   assert.deepEqual(await tell('Rehearsal'), []);

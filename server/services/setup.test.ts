@@ -34,7 +34,7 @@ const year = Number(today().slice(0, 4));
 const classOne = { name: 'One', level: 2 };
 /** Asha uploads a file, "Rivers.pdf". */
 const uploadRivers = () => addUpload(asha(), { id: 'f1', module: 'DRVE', name: 'Rivers.pdf', type: '', size: 10 });
-/** The file as the call that adds it to a folder sends it. `files` has its id, name and size. */
+/** The file for the call that adds it to a folder. The server reads only `files`, with the file's id, name and size. */
 const riversFile = { ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' };
 
 test('a new school adds its first session with classes, and copies them into the next one', async () => {

@@ -168,7 +168,10 @@ test('a late answer counts while its phone may have been offline, and no answer 
   await assert.rejects(openQuestions(), refused(learningCodes.examOver));
 });
 
-/** Stores a photo as if Nina had uploaded it, and returns it as her answers list it. */
+/**
+ * Stores a photo as if Nina had uploaded it, and returns its entry for the `files` of an answer. This is a text, and the
+ * texts of several photos are simply joined.
+ */
 const uploadPhoto = (id: string) => addUpload(actAs(demoPhones.nina), { id, module: photoModule });
 test('the server keeps a photo that the student has replaced by another one', async () => {
   const { key } = begin('Plants, practice');
