@@ -81,12 +81,12 @@ async function addHolidaysBefore({ id, name, starts, ends }: Awaited<ReturnType<
   await asha().service(sessionService).changeSession({ session: id, name, starts: firstDay, ends, changed: 'starts' });
 }
 const groupsOf = async (who: ActingPerson) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
-/** Finds a section by its title, as "7 B". */
+/** Finds a section by its title, as "7 B". `counts` only says which students are counted as `waiting`. */
 const findSection = async (title: string, session?: string) =>
   (await asha(session).service(placeService).places({ counts: 'waiting' })).places.find(
     ({ className, name }) => `${className} ${name}` === title,
   )!;
-/** Promotes a section, as "7 B" of one session to "8 B" of the next. */
+/** Promotes a section, as "7 B" of one session to "8 B" of the next, without charging the fees of the new class. */
 async function promote(fromTitle: string, fromSession: string, toTitle: string, toSession: string) {
   const from = await findSection(fromTitle, fromSession);
   const to = await findSection(toTitle, toSession);
@@ -202,6 +202,7 @@ test('a student who was admitted for the next year has a class from its first da
     assert.deepEqual([number, text], [newStudent.phones, `Welcome to the ${audience}`]);
   }
   const asim = () => actAs(newStudent.phones);
+  /** The attendance sheet of the class. The server finds the branch by the group, so `branch` is empty. */
   const sheet = async () => {
     const { key: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;
     return ella().service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school });

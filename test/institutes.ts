@@ -327,7 +327,7 @@ function addOfficeAndQuestions({ branch, organisation, sessions }: School, schoo
     `insert into suggestion(branch, account, title, text, time)
      select ${branch}, ${firstAccount} + i, 'Idea', 'Text', ${timeSql(300)} from n`,
   );
-  const robotics = store.add('learning_subject', { branch, name: 'Robotics', colour: '1' });
+  const robotics = store.add('learning_subject', { branch, name: 'Robotics', colour: 'green' });
   const chapter = store.add('chapter', { learning_subject: robotics, name: 'Motors' });
   store.run(
     `insert into subject_class(learning_subject, class) select ?, id from class where academic_session = ?`,

@@ -36,8 +36,9 @@ async function read() {
   return Object.entries(reply.features[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
 }
 /**
- * `saveFeature` adds, changes and deletes features. Each call says in `effect` which of these it does. So a new feature
- * is added only once, even if its text is corrected before the call is sent again.
+ * `saveFeature` adds, changes and deletes features, so each call says in `effect` which of these it does. A call that
+ * adds one is then treated like those of other subjects: if its reply was lost, the person can correct the text and send
+ * it again, and there is still only one new feature.
  */
 async function add(name: string, writtenIn: Written) {
   // With an empty `slot` the server chooses an unused column.
