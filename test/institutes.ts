@@ -298,6 +298,7 @@ function addNews({ branch, organisation }: School, { firstAccount, firstTeacher 
      select ${firstPost} - 1 + i, ${page}, ${organisation}, ${branch}, ${firstTeacher}, 'Post ' || i,
        ${timeSql(1000)} from n`,
   );
+  // Thirty students love every post.
   insertRows(
     30_000,
     `insert into post_love(post, account) select ${firstPost} + i % 1000, ${firstAccount} + i / 1000 from n`,
@@ -355,13 +356,13 @@ function addOfficeAndQuestions({ branch, organisation, sessions }: School, schoo
 function fillSchool(school: School, schoolNumber: number) {
   const { branch, sessions } = school;
   const people = addPeople(branch, schoolNumber);
+  // After the loop, these are the sections of the last session, which is the running one. Only they have chat groups.
   let sections: Section[] = [];
   for (const session of sessions) {
     sections = addClasses(branch, session);
     addSchoolYear(branch, session, sections, people);
   }
   addMoney(branch, people);
-  // Only the sections of the running session, the last one, have chat groups.
   addChat(
     sections.map(section => groupOf(branch, section)),
     people,

@@ -51,7 +51,7 @@ declare global {
     bx_orvell: string;
     bx_website: string;
 
-    // Paths of services, as "/School".
+    // The ends of the services' addresses, behind their folders: "/School".
     dwr_account: string;
     dwr_school: string;
     dwr_coaching: string;

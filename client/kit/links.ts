@@ -14,6 +14,7 @@ const anyAddress = new RegExp(
 
 /** Removes what ends a sentence, as a full stop, and a closing bracket that was opened before the address. */
 function withoutEnd(word: string) {
+  // How many more ")" than "(" the word has.
   let unopenedBrackets = word.split(')').length - word.split('(').length;
   let end = word.length;
   for (; end > 0; end--) {

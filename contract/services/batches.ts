@@ -42,7 +42,10 @@ export const batchService = service(
       teachers: 'maxList: id name gone:yes',
       subjects: 'subLst: id name',
     }),
-    /** `until`: the last day on which the batch's students may sign in. `weekday`: 0 is Sunday. */
+    /**
+     * `ends`: the last day of lessons. `until`: the last day on which the batch's students may sign in. `weekday`: 0 is
+     * Sunday.
+     */
     batch: reads('getBatchDtls', 'batches', 'batch:batch $otype', {
       batches: 'schRes: name starts ends? until? admissionFee monthlyFee',
       slots: 'subLst: id weekday subject teacher starts ends?',
@@ -51,7 +54,7 @@ export const batchService = service(
     }),
     /**
      * If `change` is "save", `id` is the batch, and `changed` has the names of the changed fields. If it is "add", `id`
-     * is the course that gets a new batch.
+     * is the course that gets a new batch. Both travel as one method.
      */
     saveBatch: sets(
       'updBatchDtls',

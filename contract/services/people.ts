@@ -15,7 +15,10 @@ export const documentTypeNames = {
 } as const;
 export type DocumentType = keyof typeof documentTypeNames;
 
-/** The rights to look after students and staff. Either opens a method; the server checks which one a person needs. */
+/**
+ * The rights to look after students and staff. Methods for both take either right. The server then checks that it is
+ * the right for the student or colleague whom the call is about.
+ */
 const managers = ['students', 'colleagues'] as const;
 export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 
@@ -125,9 +128,9 @@ const placeColumns = columnList(
   'id',
   'students#',
   'classId',
-  /** Set when the place has students and none of them is `waiting`. */
+  /** Set when the place has students and all of them were promoted. */
   'promoted:yes?',
-  /** The students who were not promoted to a later session yet. With `counts: 'everybody'` it is all students. */
+  /** How many of the `students` still wait for a promotion. With `counts: 'everybody'` it is all of them. */
   'waiting#',
   /** Set for a place of an earlier session. */
   'earlier:yes?',

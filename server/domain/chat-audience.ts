@@ -54,6 +54,7 @@ export function notifyGroup(
     'chat',
   );
   if (isNew) {
+    // The sender gets no notification. Each group has one of its own, which the next message replaces.
     const options = { cause: caller.account, about: String(group.id) };
     alertPhones('chat', `${group.name}: ${caller.name}`, audience, options);
   }

@@ -175,7 +175,7 @@ function copyRows(
 ) {
   const values = { source, target, now: now() };
   const offeredSql = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 and ${isReadySql}`;
-  const isCopySql = `${parent} = :target and source in (${offeredSql})`;
+  const isOfferedCopySql = `${parent} = :target and source in (${offeredSql})`;
   const timeColumn = hasTime ? ', time' : '';
   const timeValue = hasTime ? ', :now' : '';
   // Add the rows that were never copied.
@@ -188,16 +188,16 @@ function copyRows(
   );
   if (restoresRemoved) {
     // A restored row counts as unchanged, so the next statement updates it.
-    store.run(`update ${table} set removed = 0, changed = 0 where ${isCopySql} and removed = 1`, values);
+    store.run(`update ${table} set removed = 0, changed = 0 where ${isOfferedCopySql} and removed = 1`, values);
   }
   // Update the copies that this branch has not changed.
   store.run(
     `update ${table} set (${columns}) = (select ${columns} from ${table} original where original.id = ${table}.source)
-     where ${isCopySql} and changed = 0 and removed = 0`,
+     where ${isOfferedCopySql} and changed = 0 and removed = 0`,
     values,
   );
   return store.all<{ id: number; source: number; changed: number }>(
-    `select id, source, changed from ${table} where ${isCopySql} and removed = 0`,
+    `select id, source, changed from ${table} where ${isOfferedCopySql} and removed = 0`,
     values,
   );
 }

@@ -139,7 +139,7 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
 function addNewBranches(institute: Institute, report: Report) {
   const { number, branches } = institute;
   const id = number.value;
-  // A branch that was renamed in the app still has its old name in the file, and is found by that. Such branches come
+  // A branch of an earlier file is found by its name there, even if it was renamed in the app. These branches come
   // first, because another branch may have got the old name in the app.
   const storedBranches = store.all<NamedRow>(
     `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
@@ -149,7 +149,7 @@ function addNewBranches(institute: Institute, report: Report) {
   for (const branch of branches) {
     const stored = storedBranches.find(({ name }) => name === branch.name);
     const branchId = stored?.id ?? addBranch(institute, branch, storedBranches, report);
-    // "sms_bought" begins with what the branch has, so that `saveSms` adds only what the file says beyond that.
+    // What the branch has left counts as bought by the file, so that `saveSms` adds only what the file names beyond it.
     store.run(
       `insert into institute_branch(branch, name, sms_bought) select id, ?, sms_left from branch where id = ?
        on conflict do nothing`,
@@ -203,7 +203,8 @@ function findMissingRecords(
     ...prices.flatMap(({ classes }) => classes),
     ...exams.flatMap(({ value }) => value.classes),
     ...polls.map(poll => poll.class),
-    // A class that was renamed in the app keeps its activities, but gets nothing else under its old name.
+    // Activities also find a class by its name in the file when it was renamed in the app. Prices, exams and polls need
+    // the new name.
     ...activities
       .flatMap(({ value }) => value.classes)
       .filter(name => !classes.some(({ nameInFile }) => nameInFile === name)),

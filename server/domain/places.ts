@@ -89,7 +89,8 @@ export const classGroupsOf = (branch: number, classId: number): Audience[] => [
  * to each student.
  */
 export function topicsOfStudents(topic: string): string[] {
-  // "SC12S" means the students of class 12 of a school, and "CS34S" those of batch 34 of a coaching institute.
+  // "SC12S" has an "S" for a school, a "C" for a class, its id, and an "S" for the students. In "CS34S" the "C" is for
+  // a coaching institute and the "S" for a section or batch.
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
   if (!type) return [];
   return accountsIn(kind === 'C' ? { class: Number(id) } : { section: Number(id) }).map(account =>
@@ -176,7 +177,8 @@ export const allPlacesOf = (caller: Caller, session: AcademicSession | undefined
 
 /** Adds the chat groups that new classes, sections and branches still lack, in every branch of the institute. */
 export function addMissingGroups(organisation: number) {
-  // A group of the kind "S" for each section, and for each class without sections, unless its session is over.
+  // A group of the kind "S" for each section, and for each class without sections, unless its session is over and
+  // no longer the running one.
   store.run(
     `insert into chat_group(branch, kind, class, section)
      select b.id, 'S', c.id, s.id from branch b

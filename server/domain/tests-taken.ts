@@ -71,7 +71,7 @@ export function startTest(test: ScheduledTest, { account, sessionHash }: Caller)
 const toSitting = ({ ends }: ScheduledTest, { id, started }: Sheet): Sitting => ({
   kind: 'test_sheet',
   id,
-  // Only an exam can be taken over by another phone.
+  // Several phones can have a test open at the same time. Only exams count how often another phone takes over.
   turn: 0,
   started,
   ends,
@@ -141,8 +141,9 @@ export function saveChoices({ sessionHash }: Caller, sheet: Sheet, choices: read
   // A call without choices only submits the test, which has to be in time too. 0 stands for the present time.
   const phoneTimes = choices.length ? choices.map(({ givenAt }) => givenAt) : [0];
   const times = timesIfCounted(test, sheet, sessionHash, phoneTimes);
-  const knowsAnswers = now() >= test.ends && sheet.revealed === 1;
-  if (knowsAnswers || !times) return learningCodes.examOver;
+  // After the end, choices can still come from a phone that was offline, but not from a student who knows the answers.
+  const isAfterAnswers = now() >= test.ends && sheet.revealed === 1;
+  if (isAfterAnswers || !times) return learningCodes.examOver;
   store.transaction(() => {
     for (const [index, choice] of choices.entries()) storeChoice(sheet, choice, times[index]!);
     if (submits) store.change('test_sheet', sheet.id, { submitted: now() });

@@ -72,8 +72,22 @@ test('two people who edit a promotion keep both changes, and its gallery takes o
   const office = asha.service(promotionService);
   const reach = asha.account.branch;
   const id = (await office.addPromotion({ ...banner, reach })).id;
-  await office.changePromotion({ ...banner, reach, promotion: id, heading: 'Open days', changed: 'heading', seen: [] });
-  await office.changePromotion({ ...banner, reach, promotion: id, colour: '2', changed: 'colour', seen: [] });
+  await office.changePromotion({
+    ...banner,
+    reach,
+    promotion: id,
+    heading: 'Open days',
+    changed: 'heading',
+    seen: [banner.heading],
+  });
+  await office.changePromotion({
+    ...banner,
+    reach,
+    promotion: id,
+    colour: '2',
+    changed: 'colour',
+    seen: [banner.colour],
+  });
   // Somebody who still sees the first heading would overwrite the new one.
   const late = { ...banner, reach, promotion: id, heading: 'Closed', changed: 'heading', seen: [banner.heading] };
   await assert.rejects(office.changePromotion(late), refused(commonCodes.changedMeanwhile));

@@ -50,7 +50,8 @@ export function addFolder() {
       form,
       async save({ name, access, classes }) {
         const call = server.addFolder({ name, access, classes: splitChoices(classes) }, form);
-        // A colleague may have just added a folder with this name, so the list is loaded again after a failure too.
+        // A colleague may have just added a folder with this name. The folders come with the dashboard, so that is read
+        // again after a failure too.
         const saved = await ask(call, { successText: texts.added, onFailure: refreshDashboard });
         if (saved) await refreshDashboard();
         return saved;

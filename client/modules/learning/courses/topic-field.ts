@@ -26,7 +26,10 @@ export const topicField = {
   options: () => chapterTopics().map(({ id, name }) => ({ value: String(id), label: name })),
   isShown: () => chapterTopics().length > 0,
 } as const satisfies Field;
-/** The value with which the field starts. It can show only one topic, so of several it shows the first. */
+/**
+ * The value with which the field starts. It can show only one topic, so of several it shows the first.
+ * The others stay too, unless the person chooses another topic.
+ */
 export const firstTopicId = (joinedTopics: string | null) => readTopics(joinedTopics)[0]?.id ?? '';
 /** The chosen topic as calls send it: a list with the topic's key, or an empty list. */
 export const chosenTopicKeys = (chosenId: string) =>
