@@ -25,6 +25,7 @@ export function createReading<Value>() {
   const state = store({ value: undefined as Value | undefined, failed: false });
   let source: Source<Value> | undefined;
   let newestReading = 0;
+  let isReading = false;
   /** How many changes there had been when the last reading began. */
   let changesWhenRead = 0;
   const isOld = () => changesWhenRead !== changesSoFar();
@@ -35,7 +36,13 @@ export function createReading<Value>() {
     const thisReading = ++newestReading;
     changesWhenRead = changesSoFar();
     state.failed = false;
-    const value = await newSource?.();
+    isReading = true;
+    let value: Value | undefined;
+    try {
+      value = await newSource?.();
+    } finally {
+      if (thisReading === newestReading) isReading = false;
+    }
     if (thisReading !== newestReading) return false;
     if (value === undefined) {
       state.failed = true;
@@ -50,12 +57,14 @@ export function createReading<Value>() {
   }
   const refresh = () => read();
   function refreshIfOld() {
-    if (!isOld() || !source || state.value === undefined) return;
+    // A reading that was begun by the person is not replaced by one in the background, which would tell nobody why it
+    // has failed. When it ends, the page is drawn again.
+    if (isReading || !isOld() || !source || state.value === undefined) return;
     // Only a value that is used while the page is drawn is on view.
     if (!isDrawing() || isBusy() || !connection.online) return;
     // The screen may begin a reading itself at this moment. Then a second one is not needed.
     queueMicrotask(() => {
-      if (isOld()) inBackground(refresh);
+      if (isOld() && !isReading) inBackground(refresh);
     });
   }
   return {
@@ -87,6 +96,7 @@ export function createReading<Value>() {
       source = newSource;
       changesWhenRead = changesSoFar();
       newestReading++;
+      isReading = false;
       Object.assign(state, { value, failed: false });
     },
     view(draw: (value: Value) => TemplateResult) {
