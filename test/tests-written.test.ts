@@ -229,9 +229,13 @@ test("a chapter's test and its questions are saved once, even if replies are los
     await learning.getByLabel('Option 1', { exact: true }).fill('A stone');
     await learning.getByLabel('Option 2', { exact: true }).fill('Steam');
     await tap('Correct, option 2');
+    await ravi.saveAndLoseReply(callsOf(testService, 'addQuestion'), () => tap('Save'));
+    // The question is saved, but still in the form. The second save must not list it twice.
     await tap('Save');
     await expect(question).toHaveValue('');
   }
+  // There are two questions, and the empty form for a new one counts as the third.
+  await expect(learning.getByText('3 of 3')).toBeVisible();
   const openFirstQuestion = async () => {
     await tap('Quick');
     await tap(/^1/);

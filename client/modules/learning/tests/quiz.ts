@@ -97,7 +97,9 @@ function createQuiz(test: Test) {
     const added = await ask(call, { onFailure: load });
     if (!added) return false;
     const newQuestion = { ...texts, answer: Number(sent.correct), id: added.id, key: added.key };
-    state.questions = [...state.questions, newQuestion];
+    // If the reply to the first save was lost, `load` has brought the question already.
+    const otherQuestions = state.questions.filter(({ id }) => id !== added.id);
+    state.questions = [...otherQuestions, newQuestion];
     form.reset(sent);
     openNew();
     return true;
