@@ -31,9 +31,11 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await rita.getByRole('button').click();
   await home.getByLabel('Remind on').fill('2020-01-01');
   await home.getByRole('button', { name: 'Save' }).click();
-  await home.getByLabel('Add Remark').fill('Visits on Monday');
+  // Phones add a blank behind a suggested word. The field is emptied all the same.
+  await home.getByLabel('Add Remark').fill('Visits on Monday ');
   await home.getByRole('button', { name: 'Send remark' }).click();
   await expect(home.getByRole('list', { name: 'Remarks' })).toContainText('Now Visits on Monday');
+  await expect(home.getByLabel('Add Remark')).toHaveValue('');
   const sms = home.getByRole('button', { name: 'Send SMS' });
   await sms.click();
   await home.getByLabel('Message').fill('Dear Rita,');

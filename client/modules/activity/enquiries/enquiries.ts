@@ -96,11 +96,12 @@ function createRemarks(
   }
   async function add() {
     if (!form.isValid()) return;
+    const typed = { ...form.values };
     const { text } = form.read();
     const call = server.addRemark({ enquiry: id, text }, form);
     const onErrorCode = { [commonCodes.withReason]: showSaved };
     if (!(await ask(call, { successText: 'Remark Added Successfully', onErrorCode }))) return;
-    form.reset({ text });
+    form.reset(typed);
     // A remark without a time is shown with "Now".
     state.remarks = [...state.remarks, { text, time: '' }];
   }
