@@ -440,12 +440,14 @@ test('a folder for one class is seen by the next students of that class from the
         (await who.service(feedService).dashboard({ part: 'all' })).folders!.some(({ name }) => name === 'Maps'),
       ),
     );
+  const classes = asha().service(classService);
+  // Next year's class is still "7".
+  await classes.renameClass({ schoolClass: nina().account.class, name: '7 Science' });
   assert.deepEqual(await seeFolder(younger(), nina()), [false, true]);
   setClock(momentOf(next.starts, '09:00'));
   assert.deepEqual(await seeFolder(younger(), nina()), [true, false]);
   // When the office edits the folder, this year's class is selected.
   assert.deepEqual((await drive().folder({ folder: id })).classes, [{ classes: younger().account.class }]);
-  const classes = asha().service(classService);
   await classes.renameClass({ schoolClass: younger().account.class, name: 'Seven' });
   assert.deepEqual(await seeFolder(younger()), [true]);
   // A folder can still be renamed when its class doesn't exist this year. Because only the name is in `changed`, the call

@@ -29,21 +29,25 @@ interface FolderRow {
 }
 /** The classes that a folder is for. Each year has new classes, so a folder for class 7 is for each class named "7". */
 const classesSql = `
-  select c.id from drive_class d join class chosen on chosen.id = d.class
+  select distinct c.id from drive_class d join class chosen on chosen.id = d.class
     join class c on c.name = chosen.name and c.branch = chosen.branch
   where d.folder = ?`;
 type ClassRecord = Pick<Named, 'id'>;
 /**
- * Has to run before a class is renamed. A folder that was made for last year's class 7 is also for this year's, but only
- * as long as both are named "7". Before this year's becomes "7 Science", this links the folder to it.
+ * Has to run before a class is renamed. A folder for class 7 is for the classes of all years that are named "7". Before
+ * this year's becomes "7 Science", this links the folder to it, and also to the class of another year. That one stands
+ * for all that keep the name.
  */
 export const linkFoldersToClass = ({ id }: ClassRecord) =>
   store.run(
-    `insert into drive_class(folder, class)
-     select distinct linked.folder, renamed.id from class renamed
-       join class namesake on namesake.name = renamed.name and namesake.branch = renamed.branch
-       join drive_class linked on linked.class = namesake.id where renamed.id = ? on conflict do nothing`,
-    id,
+    `with namesake as (
+       select c.id from class renamed join class c on c.name = renamed.name and c.branch = renamed.branch
+       where renamed.id = :id)
+     insert into drive_class(folder, class)
+     select distinct d.folder, linked.id from drive_class d join namesake on namesake.id = d.class
+       join namesake linked on linked.id = :id or linked.id = (select min(id) from namesake where id <> :id)
+     where true on conflict do nothing`,
+    { id },
   );
 const folderSql = `
   select f.id, f.branch, f.parent, f.name, f.owner,
