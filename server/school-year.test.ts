@@ -34,7 +34,7 @@ import { readOutbox } from './domain/outbox.ts';
 import { notify, openStream } from './domain/push.ts';
 import { sessionByKey } from './domain/signin.ts';
 import { store } from './store/store.ts';
-import { type ActingPerson, actAs, demoPhones, openDemo } from './testing.ts';
+import { type ActingPerson, actAs, addUpload, demoPhones, openDemo } from './testing.ts';
 
 beforeEach(openDemo);
 /** Acts as a person on pages of the running academic session, or of the one with the id `session`. */
@@ -457,6 +457,11 @@ test('a folder for one class is seen by the next students of that class from the
       store.one<{ id: number }>("select id from class where name = '10' and academic_session = ?", Number(session))!.id,
     );
   const essays = await drive().addFolder({ name: 'Essays', access: 'classes', classes: [findTenth(running.id)] });
+  // Kiran still waits in last year's class 10 to be promoted.
+  const files = addUpload(asha(), { id: 'f1', module: 'DRVE' });
+  await drive().addFiles({ folder: essays.id, ids: [], names: [], files });
+  const { items } = await kiran().service(feedService).studentFeed({ after: 0 });
+  assert.match(items[0]!.text, /Essays/);
   await classes.deleteClass({ schoolClass: findTenth(next.id) });
   await drive().changeFolder({ folder: essays.id, name: 'Letters', access: 'classes', classes: [], changed: 'name' });
 });

@@ -183,12 +183,19 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Cl
   notify(topics, 'summary');
   return id;
 }
-/** The groups that can see a folder. A folder for its owner alone has none. */
-function audienceOf(caller: Caller, folder: Folder): Audience[] {
-  const { branch } = caller;
-  if (folder.access === 'classes') return classesOf(caller, folder).flatMap(({ id }) => classGroupsOf(branch, id));
-  if (folder.access === 'owner') return [];
-  return [{ branch, who: folder.access }];
+/**
+ * The groups that can see a folder. A folder for its owner alone has none. One for class 7 is for this year's class, and
+ * in the first days of a year also for those who still wait in last year's to be promoted.
+ */
+function audienceOf({ academicSession, branch }: Caller, { id: folder, access }: Folder): Audience[] {
+  if (access === 'owner') return [];
+  if (access !== 'classes') return [{ branch, who: access }];
+  const classes = store.all<ClassRecord>(
+    `${classesSql} and (c.academic_session is ? or exists (select 1 from belongs where class = c.id))`,
+    folder,
+    academicSession,
+  );
+  return classes.flatMap(({ id }) => classGroupsOf(branch, id));
 }
 
 /**
