@@ -49,6 +49,8 @@ async function copyFiles(from: string, to: string) {
 
 async function dumpPostgres(database: string, file: string) {
   const address = new URL(database);
+  // PostgreSQL takes a plus sign in an address for itself, but `searchParams` takes it for a space.
+  address.search = address.search.replaceAll('+', '%2B');
   const password = decodeURIComponent(address.password) || address.searchParams.get('password');
   address.password = '';
   address.searchParams.delete('password');
