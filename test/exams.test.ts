@@ -160,9 +160,13 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   });
   await page.route('**/AppUpload', route => lineIsCut.then(() => route.abort()));
   await addPhoto(page, exam);
-  // A question can't be left while its photos are being uploaded. Once an upload has failed, it can.
+  // While photos are being uploaded, "Prev" leads to no other question, but "Back" leads to the paper. Once an upload has
+  // failed, both do.
   await exam.getByRole('button', { name: 'Prev' }).click();
   await expect(page.getByText('Please wait. Upload in progress')).toBeVisible();
+  await exam.getByRole('button', { name: 'Back' }).click();
+  await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
+  await exam.getByRole('button', { name: /^Cancel/ }).waitFor();
   cutLine();
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
   await expect(exam.getByRole('status').getByText('Saving...')).toBeVisible();

@@ -33,8 +33,11 @@ export interface PaperSettings {
     | undefined;
   /** Draws the photos of an answer, and the buttons that add more. */
   photosView?: ((question: SittingQuestion) => unknown) | undefined;
-  /** Whether the student may go on to another question. If not, it also tells the student why. */
-  mayLeaveQuestion?: ((question: SittingQuestion) => boolean) | undefined;
+  /**
+   * Whether the student may leave a question: "on" to another one or to the end of the exam, or "back" to the whole paper.
+   * If not, it also tells the student why.
+   */
+  mayLeaveQuestion?: ((question: SittingQuestion, way: 'on' | 'back') => boolean) | undefined;
   /** Ends the exam. The last question has the button "Exit" for this, in the place of "Next". */
   endExam?: (() => unknown) | undefined;
   /** Asked before the paper is closed, like the `mayLeave` of every screen. */

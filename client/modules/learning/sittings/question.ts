@@ -60,13 +60,13 @@ export function openQuestion(question: SittingQuestion) {
   go(oneQuestion);
 }
 async function move(by: 1 | -1) {
-  if (!mayLeave()) return;
+  if (!mayLeave('on')) return;
   hasMoved = true;
   paper.current += by;
   await drawn();
   document.querySelector('.one-question > .body')?.scrollTo(0, 0);
 }
-const mayLeave = () => paper.settings.mayLeaveQuestion?.(currentRow()!.question) ?? true;
+const mayLeave = (way: 'on' | 'back') => paper.settings.mayLeaveQuestion?.(currentRow()!.question, way) ?? true;
 
 /** Students can't copy, cut or paste the text of an answer. */
 const preventCopying = (event: Event) => event.preventDefault();
@@ -95,7 +95,7 @@ export const oneQuestion: Screen = {
   title: () => paper.settings.heading,
   cssClass: 'one-question',
   hidesMenu: true,
-  mayLeave,
+  mayLeave: () => mayLeave('back'),
   actions() {
     const isLast = paper.current === answerableRows().length - 1;
     const { endExam } = paper.settings;

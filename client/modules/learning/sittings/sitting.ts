@@ -204,14 +204,16 @@ const whileAnswering = {
   note: () => savedText(photosLeft()),
   onChange: saveChange,
   photosView: (question: SittingQuestion) => photosFor(question).view(),
-  mayLeaveQuestion(question: SittingQuestion) {
+  mayLeaveQuestion(question: SittingQuestion, way: 'on' | 'back') {
     if (question.type === 'options') return true;
     const photos = photosFor(question);
     const hasTooMany = photos.files.length > limits.files;
-    // The student waits only for uploads that make progress. Photos that a bad connection has stopped arrive later.
-    if (photos.isUploading) say('Please wait. Upload in progress');
+    // The student waits only for uploads that make progress. Photos that a bad connection has stopped arrive later. Nobody
+    // waits on the way back to the paper: there the student can answer other questions while a slow upload goes on.
+    const hasToWait = way === 'on' && photos.isUploading;
+    if (hasToWait) say('Please wait. Upload in progress');
     else if (hasTooMany) say(`Maximum ${limits.files} files allowed`);
-    return !photos.isUploading && !hasTooMany;
+    return !hasToWait && !hasTooMany;
   },
   endExam,
   mayLeave: () => askSure(`Leave the exam: ${attemptedText()} answered`),
@@ -279,7 +281,7 @@ function timeOver() {
   showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
 }
 async function endExam() {
-  if (!whileAnswering.mayLeaveQuestion(currentRow()!.question)) return;
+  if (!whileAnswering.mayLeaveQuestion(currentRow()!.question, 'on')) return;
   const isComplete = answerableRows().every(({ question }) => isAnswered(question));
   const warning = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
   if (!(await showConfirm(warning, { about: `Answered: ${attemptedText()}` }))) return;
