@@ -1,5 +1,6 @@
 import { dayLength } from '../contract/dates.ts';
 import { schoolHome } from '../contract/services/home.ts';
+import { ledgerService } from '../contract/services/ledger.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, dayFrom, expect, type Person, people, setClockToYearEnd, test } from './fixture.ts';
@@ -126,27 +127,32 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
 test('Back cancels a screen that is still loading, and the home stays open', async ({ phone }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
-  // The call for the list of the staff is held back until `letThrough` is called.
-  let letThrough = () => {};
-  const isLetThrough = new Promise<void>(done => {
-    letThrough = done;
-  });
-  const staffCalls = callsOf(peopleService, 'staff');
-  await asha.page.route(staffCalls, route => isLetThrough.then(() => route.continue()));
-  const request = asha.page.waitForRequest(staffCalls);
-  const response = asha.page.waitForResponse(staffCalls);
-  const staff = home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' });
-  await staff.click();
-  await request;
-  await asha.page.goBack();
-  await expect(home.getByRole('status', { name: 'Please wait' })).toHaveCount(0);
-  letThrough();
-  await response;
-  // If the screen opened in spite of Back, it would open now.
-  await asha.page.waitForTimeout(300);
-  await expect(home.getByRole('heading', { name: 'Staff Details' })).toHaveCount(0);
-  await staff.click();
-  await expect(home.getByRole('heading', { name: 'Staff Details' })).toBeVisible();
+  for (const { figure, calls, title } of [
+    { figure: 'Staff', calls: callsOf(peopleService, 'staff'), title: 'Staff Details' },
+    { figure: 'Earning', calls: callsOf(ledgerService, 'totals'), title: 'Ledger' },
+  ]) {
+    // The call that loads the screen is held back until `letThrough` is called.
+    let letThrough = () => {};
+    const isLetThrough = new Promise<void>(done => {
+      letThrough = done;
+    });
+    await asha.page.route(calls, route => isLetThrough.then(() => route.continue()));
+    const request = asha.page.waitForRequest(calls);
+    const response = asha.page.waitForResponse(calls);
+    const button = home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: figure });
+    await button.click();
+    await request;
+    await asha.page.goBack();
+    await expect(home.getByRole('status', { name: 'Please wait' })).toHaveCount(0);
+    letThrough();
+    await response;
+    // If the screen opened in spite of Back, it would open now.
+    await asha.page.waitForTimeout(300);
+    await expect(home.getByRole('heading', { name: title })).toHaveCount(0);
+    await button.click();
+    await expect(home.getByRole('heading', { name: title })).toBeVisible();
+    await home.getByRole('button', { name: 'Back' }).click();
+  }
 });
 
 test('the figures are those of the chosen academic session, until the next start', async ({ phone, server }) => {

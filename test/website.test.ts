@@ -164,6 +164,14 @@ test('a text or picture whose reply got lost is shown as saved, and is saved onl
   await expect(added).toHaveText(['Small classes']);
   await tap('Back');
 
+  // Back cancels a section that is still loading. Nobody is asked about a save, and the list of sections stays open.
+  const contactCalls = callsOf(websiteService, 'contact');
+  await asha.page.route(contactCalls, () => {}, { times: 1 });
+  const contactCall = asha.page.waitForRequest(contactCalls);
+  await section('Contact Us').click();
+  await contactCall;
+  await asha.page.goBack();
+
   await section('Home Slider').click();
   await tap('Add Slide 1');
   await pick('Photos', 'garden');

@@ -6,6 +6,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { noAnchor, type PageRequest, pageSize } from '../../contract/pages.ts';
+import { asReading } from '../remote/client.ts';
 import { ask, isInBackground } from './ask.ts';
 import { drawn } from './draw.ts';
 import { icon } from './icons.ts';
@@ -74,7 +75,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     const options = callOptions();
     // The device reads the rows while it counts them. The server is asked for rows only when it has some.
     const earlyReply = source.isOnDevice && readRows();
-    const counted = await ask(source.count(), options);
+    const counted = await ask(asReading(source.count()), options);
     if (!counted) return undefined;
     const total = totalOf(counted);
     if (!total) return { rows: [], first, total, isLastPage: true, counted };

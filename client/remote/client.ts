@@ -62,6 +62,20 @@ export type Client<Methods, WrittenParam extends unknown[] = [written: Written]>
 const sentCalls = new WeakMap<Promise<unknown>, { reads: boolean; clearInput: (() => void) | undefined }>();
 /** Whether a call only reads, so that the person can go on before it has ended. */
 export const onlyReads = (call: Promise<unknown>) => sentCalls.get(call)?.reads === true;
+/**
+ * Makes a promise count as a call that only reads. Callers use it for functions that wait for such a call and then return
+ * something else than its reply: otherwise nobody could know that they save nothing.
+ */
+export function asReading<T>(work: Promise<T>) {
+  sentCalls.set(work, { reads: true, clearInput: undefined });
+  return work;
+}
+/** Makes a promise count as the call for which it waits, for functions that go on when the call has ended. */
+export function asPartOf<T>(call: Promise<unknown>, work: Promise<T>) {
+  const sentCall = sentCalls.get(call);
+  if (sentCall) sentCalls.set(work, sentCall);
+  return work;
+}
 /** Whether a call saves something, so that the page waits until it has ended. */
 export const saves = (call: Promise<unknown>) => sentCalls.get(call)?.reads === false;
 /** Empties the form whose input a call has saved, so that nobody saves it twice. */

@@ -9,7 +9,7 @@ import { ask } from '../../kit/ask.ts';
 import { createForm, type Field } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { go, type HeadingAction } from '../../kit/screens.ts';
-import { changesSoFar } from '../../remote/client.ts';
+import { asReading, changesSoFar } from '../../remote/client.ts';
 import { type SampledSection, sampleButtons } from './samples.ts';
 import { type Saved, save } from './server.ts';
 
@@ -70,7 +70,7 @@ export function formSection<Name extends FormName>(name: Name, section: Section<
   const screenWithActions = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
   return async () => {
     // Only records of a list have an `id`, such as a branch. It gives each of them a draft of its own.
-    const record = (await ask(section.read(), { coversPage: true })) as { id?: string } | undefined;
+    const record = (await ask(asReading(section.read()), { coversPage: true })) as { id?: string } | undefined;
     if (!record) return;
     form.openDraft(`website ${name} ${record.id ?? ''}`, textsOf(record));
     go(screenWithActions);

@@ -7,7 +7,7 @@ import { formScreen } from '../../kit/form-screen.ts';
 import { texts } from '../../kit/messages.ts';
 import { createRecords, recordRow } from '../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen, screenOnTop } from '../../kit/screens.ts';
-import type { Written } from '../../remote/client.ts';
+import { asReading, type Written } from '../../remote/client.ts';
 import { formSection, type Values } from './form-section.ts';
 import type { SampledSection } from './samples.ts';
 import { type Saved, save } from './server.ts';
@@ -43,7 +43,7 @@ export function recordSection<Name extends FormName, Row extends { id: string }>
 ) {
   const { title, recordName, read, add, addAtOnce, describe, samplesFor, belowFields } = section;
   const records = createRecords<Row>();
-  const load = () => ask(read(), { coversPage: true });
+  const load = () => ask(asReading(read()), { coversPage: true });
 
   const form = createForm(forms[formName] as readonly Field[]);
   form.openDraft(`website new ${formName}`);
