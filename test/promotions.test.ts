@@ -45,6 +45,25 @@ test('a promotion is written, published, announced and deleted, and students see
   await expect(office.getByText('Only 3 places left')).toBeVisible();
   await expect(office.getByLabel('Message')).toHaveValue('');
   await expect(omar.page.getByText('The answer did not arrive')).toHaveCount(0);
+
+  // The office leaves the page while the next message is being sent. The form is empty when the page is opened again.
+  let letThrough = () => {};
+  const isLetThrough = new Promise<void>(done => {
+    letThrough = done;
+  });
+  await omar.page.route(callsOf(promotionService, 'announce'), route => isLetThrough.then(() => route.continue()));
+  await office.getByLabel('Message').fill('Only 2 places left');
+  await press('Send');
+  await omar.page.goBack();
+  await office.getByRole('dialog', { name: 'Still saving' }).getByRole('button', { name: 'Yes' }).click();
+  letThrough();
+  await expect(omar.page.getByText('What you left has been saved.')).toBeVisible();
+  await office
+    .getByRole('listitem')
+    .getByRole('button', { name: /^A <new> batch/ })
+    .click();
+  await expect(office.getByText('Only 2 places left')).toBeVisible();
+  await expect(office.getByLabel('Message')).toHaveValue('');
   await press('Back');
 
   await student.getByRole('button', { name: 'A <new> batch' }).click();

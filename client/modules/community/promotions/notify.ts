@@ -9,6 +9,8 @@ import { serverTime } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
+import { asPartOf } from '../../../remote/client.ts';
+import { forgetEntry } from '../../../remote/unanswered.ts';
 import { timeSince } from '../words.ts';
 import type { PromotionPage } from './open-promotion.ts';
 import { server } from './records.ts';
@@ -27,11 +29,15 @@ export function createNotifyTab({ id: promotion, content }: PromotionPage) {
       /** When a call fails, only its reply may have been lost. If the message is listed now, the call has succeeded. */
       const succeedIfListed = async (error: unknown) => {
         await content.refresh();
-        if (content.value?.messages.slice(countBefore).some(message => message.text === text)) return true;
-        throw error;
+        const isListed = content.value?.messages.slice(countBefore).some(message => message.text === text);
+        if (!isListed) throw error;
+        // The server would take the next message for a corrected version of this one, and refuse it.
+        forgetEntry(form.entry);
+        return true;
       };
       const call = server.announce({ promotion, text }, form);
-      if (!(await ask(call.catch(succeedIfListed), { successText: texts.added, coversPage: true }))) return;
+      const sent = asPartOf(call, call.catch(succeedIfListed));
+      if (!(await ask(sent, { successText: texts.added, coversPage: true }))) return;
       // What was typed while the message was on its way stays in the form.
       form.reset(sentValues);
       await content.refresh();
