@@ -17,11 +17,11 @@ Object.assign(globalThis, {
  * `entry` is the name that the form has given to the new notice.
  */
 const call = { callText: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
+/** A call's key begins with the key of its entry. */
+const entryKeyIn = (key: string) => key.split('.')[0];
 
 test('a call that is sent again has the same key, and a notice keeps its entry key when its text is corrected', () => {
   const corrected = { ...call, callText: 'Fair on Monday' };
-  /** A call's key begins with the key of its entry. */
-  const entryKeyIn = (key: string) => key.split('.')[0];
   const key = keyFor(call);
   assert.equal(keyFor(call), key, 'the same call has the same key');
   assert.notEqual(keyFor(corrected), key, 'a corrected text makes another call');
@@ -40,10 +40,17 @@ test('a call that is sent again has the same key, and a notice keeps its entry k
   assert.notEqual(keyFor(call), key, 'after an answer the same words are a new call');
 });
 
-test('a key that an old version has stored is still used', () => {
+test('a key that an old version has stored is still used, until the person discards the entry', () => {
   const key = keyFor(call);
-  const storedKeys = Object.entries<{ key: string; time: number }>(JSON.parse(stored.get('unanswered')!));
-  const asOldVersionsStoredThem = storedKeys.map(([hash, { key, time }]) => [hash, [key, time]]);
+  const storedKeys = Object.entries<{ key: string; time: number; entry?: string }>(
+    JSON.parse(stored.get('unanswered')!),
+  );
+  const asOldVersionsStoredThem = storedKeys.map(([hash, { key, time, entry }]) => [
+    hash,
+    entry ? [key, time, call.address, entry] : [key, time, call.address],
+  ]);
   stored.set('unanswered', JSON.stringify(Object.fromEntries(asOldVersionsStoredThem)));
   assert.equal(keyFor(call), key);
+  forgetEntry(call.entry);
+  assert.notEqual(entryKeyIn(keyFor({ ...call, callText: 'Sports day' })), entryKeyIn(key));
 });

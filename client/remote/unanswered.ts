@@ -19,10 +19,14 @@ interface StoredKey {
 }
 /** The stored keys, by the hash of the call or of the entry. */
 type Keys = Record<string, StoredKey>;
-/** Versions up to 1.9 stored a key as a list. */
-type StoredByOldVersion = [key: string, time: number, entry?: string];
-const toStoredKey = (stored: StoredKey | StoredByOldVersion): StoredKey =>
-  Array.isArray(stored) ? { key: stored[0], time: stored[1], entry: stored[2] } : stored;
+/** Versions up to 1.9 stored a key as a list. Some had the address of the call in it, before the name of the entry. */
+type StoredByOldVersion = [key: string, time: number, ...addressAndEntry: string[]];
+function toStoredKey(stored: StoredKey | StoredByOldVersion): StoredKey {
+  if (!Array.isArray(stored)) return stored;
+  const [key, time, ...addressAndEntry] = stored;
+  // An entry's name has a space, as in "1 notice". An address has none.
+  return { key, time, entry: addressAndEntry.find(text => text.includes(' ')) };
+}
 
 /**
  * An entry's key lasts for 12 hours, as long as the server stores its replies. Other keys last for half an hour,
