@@ -126,7 +126,9 @@ async function showStoredReply() {
   // Earlier versions of the app stored the reply with other field names. Such a reply can't be shown.
   if (!storedReply?.figures || hasAnswered) return;
   const { home } = (isSchool ? schoolHome : coachingHome).methods;
-  const reply: HomeReply = readKeptReply(home.reply, storedReply);
+  // The version before stored the `key` of a payable as `sum`.
+  const payables = storedReply.payables?.map((payable: { sum?: string }) => ({ key: payable.sum, ...payable }));
+  const reply: HomeReply = readKeptReply(home.reply, { ...storedReply, payables });
   applyReply(reply, String(row!.day));
   // The sign-in has already stored whether the student has to stay on this page, unless there was no connection.
   if (!storage.readText(keys.mayOpenModules)) followDues(reply);
