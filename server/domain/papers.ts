@@ -169,6 +169,17 @@ export const changeSection = ({ id }: ExamSection, { name, remark, total }: Sect
   store.change('exam_section', id, { name, remark, total });
 export const hasQuestions = ({ id }: ExamSection) => !!store.one('select 1 from exam_question where section = ?', id);
 export const removeSection = ({ id }: ExamSection) => store.run('delete from exam_section where id = ?', id);
+/**
+ * Forgets the marks with which teachers have only confirmed what a question's right option gives, as after a student had
+ * asked for a re-check. If the right option was wrong, these students then get the same marks as everybody else.
+ */
+const forgetConfirmedMarks = (question: number) =>
+  store.run(
+    `update exam_answer set marks = null where question = :question and marks = (
+       select case when exam_answer.answer = cast(q.correct as text) then q.marks else 0 end
+       from exam_question q where q.id = :question and q.type = '${typeLetters.options}')`,
+    { question },
+  );
 /** Changes a question and moves it to `section`. If it is a stem, its questions move with it. */
 export const changeQuestion = (
   { id }: ExamQuestion,
@@ -176,6 +187,7 @@ export const changeQuestion = (
   { marks, text, correct, options }: Pick<ExamQuestion, 'marks' | 'text' | 'correct' | 'options'>,
 ) =>
   store.transaction(() => {
+    forgetConfirmedMarks(id);
     store.change('exam_question', id, { section: section.id, marks, text, correct, options });
     store.change('exam_question', { parent: id }, { section: section.id });
   });

@@ -255,6 +255,22 @@ test('a teacher marks answers after the end; the student sees the result and ask
   const ninasExam = exams.find(({ title }) => title === 'Unit Test 1');
   // She also has 1 mark for the first question.
   assert.deepEqual([ninasExam?.attempted, ninasExam?.score], ['3', '3.5']);
+
+  // Ravi first confirms that her option is wrong, and then finds that the paper itself names a wrong one.
+  await ravi().saveMarks({ sitting: objective!.sitting, question: objective!.id, marks: '0', remark: '' });
+  const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
+  await asha().publishExam({ exam: key, published: false });
+  const { sections, questions } = await writer.questions({ exam: key });
+  const wrongQuestion = questions.find(({ id }) => id === objective!.id)!;
+  await writer.changeQuestion({
+    ...wrongQuestion,
+    section: sections.find(({ id }) => id === wrongQuestion.section)!.key,
+    question: wrongQuestion.key,
+    correct: objective!.answer,
+  });
+  await asha().publishExam({ exam: key, published: true });
+  const [, corrected, lastAfterwards] = await sheet();
+  assert.deepEqual([corrected?.score, lastAfterwards?.score], [objective!.marks, 2.5]);
 });
 
 test('a student who did not appear reads the right answers, and no marks', async () => {
