@@ -183,7 +183,9 @@ test('a class or section can’t be deleted while any other record uses it', asy
     asha().account.id,
   );
   await assert.rejects(classes.deleteClass({ schoolClass: id }), refused(activityCodes.inUse));
-  store.run('delete from chat_message where id = ?', message);
+  await asha()
+    .service(chatService)
+    .deleteMessages({ messages: [signedKey('chat message', message)] });
   await classes.deleteClass({ schoolClass: id });
   // A colleague whose list still shows the subject of the deleted class may try to delete it.
   await assert.rejects(classes.deleteSubject({ subject }), {
