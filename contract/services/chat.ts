@@ -148,6 +148,15 @@ const chatSubjectFields: WireNames<ChatSubject> = { key: 'xb', id: 'byId', name:
 /** The number of letters that a homework may have. */
 export const longestHomework = 5000;
 
+/**
+ * Splits the text of a homework message into its heading and the homework, and returns undefined for other messages.
+ * Screens show the homework as it was typed, without reading markup in it: it can be a lesson about HTML.
+ */
+export function homeworkIn(message: string) {
+  const [, bold, heading, text] = /^(<b>)?(.+ Homework )(?:<\/b>)?\n([\s\S]*)$/.exec(message) ?? [];
+  return heading === undefined ? undefined : { isBold: !!bold, heading, text: text! };
+}
+
 /** A page of older messages has at least so many of them, unless it reaches the beginning of the thread. */
 export const minimumPageSize = 20;
 /**

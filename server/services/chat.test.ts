@@ -1,26 +1,47 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { chatService, minimumPageSize } from '../../contract/services/chat.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { actAs, demoPhones, openDemo } from '../testing.ts';
 
 before(openDemo);
 
+// Each list of the call that sends messages has one entry for each message. An empty text stands for "none".
+const none = [''];
+const otherParameters = {
+  senders: none,
+  senderNames: none,
+  roles: none,
+  files: none,
+  devices: none,
+  localIds: none,
+  addressees: none,
+  addresseeNames: none,
+  groupName: '',
+};
+
+test('homework for the wrong class leaves the home of its students with the message that is deleted', async () => {
+  const chat = actAs(demoPhones.asha).service(chatService);
+  const { id: groupId, key: group } = (await chat.groups()).groups.find(({ name }) => name === '7 B')!;
+  const [subject] = (await chat.subjects({ group, type: '', toolRole: '' })).subjects;
+  const { key: subjectKey, name } = subject!;
+  // As the app does, this gives the homework and then sends a message with the same text.
+  for (const text of ['Read page 5', 'Read page 6']) {
+    await chat.giveHomework({ subject: name, subjectKey, text, files: [], names: [], group, type: '', branch: '' });
+    await chat.sendMessages({ ...otherParameters, texts: [`${name} Homework \n${text}`], groups: [groupId] });
+  }
+  const [newest] = (await chat.newestMessages({ group })).messages;
+  await chat.deleteMessages({ messages: [newest!.key] });
+  const { items } = await actAs(demoPhones.nina).service(feedService).studentFeed({ after: 0 });
+  assert.deepEqual(
+    items.slice(0, 2).map(({ text }) => text),
+    [`${name}\nThis homework was taken back.`, `${name}\nRead page 5`],
+  );
+});
+
 test('very long messages come in several replies, each of limited size', async () => {
   const chat = actAs(demoPhones.asha).service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
-  // Each list of the call has one entry for each message. An empty text stands for "none".
-  const none = [''];
-  const otherParameters = {
-    senders: none,
-    senderNames: none,
-    roles: none,
-    files: none,
-    devices: none,
-    localIds: none,
-    addressees: none,
-    addresseeNames: none,
-    groupName: '',
-  };
   // Together the messages have four million letters, too many for one reply.
   const newestFirst: number[] = [];
   for (let number = 0; number < 45; number++) {

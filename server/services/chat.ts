@@ -39,7 +39,7 @@ import {
 import { wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
-import { addHomework, subjectsIn } from '../domain/homework.ts';
+import { addHomework, subjectsIn, takeBackHomework } from '../domain/homework.ts';
 import { fullName } from '../domain/names.ts';
 import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
@@ -229,6 +229,7 @@ serve(chatService, {
     if (!groups.every(group => group !== undefined)) return notAllowed;
     for (const group of groups) {
       const ids = messages.filter(message => message.group === group.id).map(({ id }) => id);
+      takeBackHomework(group, ids);
       eraseMessages(group, ids);
       // In the list of groups, the card of this group may still show a deleted message.
       notifyGroup(group, caller, null);

@@ -1,6 +1,7 @@
 /** The first screen of the chat: every group with its last message and the number of unread ones. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { homeworkIn } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { blankRows } from '../../kit/blank.ts';
@@ -10,7 +11,7 @@ import { plainText } from '../../kit/richtext.ts';
 import { optionsButton, type Screen, showMenu } from '../../kit/screens.ts';
 import { belowGroups } from './below-groups.ts';
 import { renewGroups } from './news.ts';
-import { homeworkIn, source } from './school-or-coaching.ts';
+import { source } from './school-or-coaching.ts';
 import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
 import { legend, toolsOf } from './tools/entries.ts';

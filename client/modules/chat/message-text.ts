@@ -3,9 +3,9 @@
  * taps "Read more". The rest is on the page as hidden plain text, so that searching and copying find the whole message.
  */
 import { html, render } from 'lit-html';
+import { homeworkIn } from '../../../contract/services/chat.ts';
 import { richText } from '../../kit/richtext.ts';
 import { endOfBeginning } from './beginning.ts';
-import { homeworkIn } from './school-or-coaching.ts';
 import { threadElement } from './scroll.ts';
 
 /** Draws the hidden rest of a message with its markup. */

@@ -9,14 +9,6 @@ export const source = isSchool ? fromServer : fromCache;
 export const hasCache = !isSchool;
 /** A coaching institute's administrator erases whole threads; a school's selects the messages to delete. */
 export const erasesWholeThreads = !isSchool;
-/** The text of the message that tells a group about its homework. */
+/** The text of the message that tells a group about its homework. `homeworkIn` reads it. */
 export const homeworkText = (subject: string, text: string) =>
   isSchool ? `${subject} Homework \n${text}` : `<b>${subject} Homework </b>\n${text}`;
-/**
- * Splits the text of a homework message into its heading and the homework, and returns undefined for other messages.
- * Screens show the homework as it was typed, without reading markup in it: it can be a lesson about HTML.
- */
-export function homeworkIn(message: string) {
-  const [, bold, heading, text] = /^(<b>)?(.+ Homework )(?:<\/b>)?\n([\s\S]*)$/.exec(message) ?? [];
-  return heading === undefined ? undefined : { isBold: !!bold, heading, text: text! };
-}
