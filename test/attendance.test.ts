@@ -1,4 +1,5 @@
 import { dateText, dayLength } from '../contract/dates.ts';
+import { roles } from '../contract/records.ts';
 import { attendanceService, checkInService } from '../contract/services/attendance.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
@@ -93,6 +94,34 @@ test('a sheet that stayed open overnight is replaced by the sheet of the new day
   await moveByDays(ravi, 2);
   await ravi.lookAgainAt('/chat/');
   await expect(nina).toBeChecked();
+});
+
+test('a student who changes classes after the attendance doesn’t make the new class look taken', async ({ phone }) => {
+  const asha = await phone(people.asha);
+  const chat = await asha.go('Chat');
+  const save = async () => {
+    await chat.getByRole('button', { name: 'Save' }).click();
+    await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
+  };
+  await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
+  await save();
+  await chat.getByRole('button', { name: 'Back' }).click();
+
+  const { places } = await asha.service(placeService).places({ counts: 'everybody' });
+  const idOf = (section: string) => places.find(({ className, name }) => className === '7' && name === section)!.id;
+  const office = asha.service(peopleService);
+  const nina = (await office.students({ place: idOf('B') })).students.find(({ name }) => name === 'Nina Paul')!;
+  const unchanged = { first: '', last: '', phones: '', mail: '', mother: '', father: '', address: '' };
+  const move = { from: idOf('B'), to: idOf('A'), changed: 'place' };
+  await office.changeDetails({ ...unchanged, ...move, member: nina.id, role: roles.student });
+  await chat.getByRole('button', { name: 'ATT, Attendance of 7 A', exact: true }).click();
+  await expect(chat.getByRole('checkbox', { name: 'A/P, Nina Paul' })).toBeChecked();
+  const taken = chat.getByText('The Attendance is already taken');
+  await expect(taken).toBeHidden();
+  await save();
+  await chat.getByRole('button', { name: 'Back' }).click();
+  await chat.getByRole('button', { name: 'ATT, Attendance of 7 A', exact: true }).click();
+  await expect(taken).toBeVisible();
 });
 
 test('a colleague can check in only near the school, and the office sees her times', async ({ phone }) => {

@@ -125,7 +125,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
     loaded: undefined as Loaded | undefined,
     /** The day on which the sheet was loaded. */
     day: '',
-    /** Whether today's attendance was taken already when the sheet was shown. */
+    /** Whether everybody's attendance of today was taken already when the sheet was shown. */
     taken: false,
   });
   function fill(loaded: Loaded) {
@@ -135,7 +135,8 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
   }
   function show(loaded: Loaded) {
     fill(loaded);
-    state.taken = loaded.people.some(person => isMarked(person, loaded));
+    // A student who has changed classes today can be marked already, although nobody has taken the attendance here.
+    state.taken = loaded.people.length > 0 && loaded.people.every(person => isMarked(person, loaded));
     afterShowing?.(loaded);
   }
 
