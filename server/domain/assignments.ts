@@ -50,7 +50,14 @@ export interface Assignment {
 const fromAssignmentsSql = `
   from assignment join material m on m.id = assignment.material join chapter c on c.id = m.chapter
     join learning_subject s on s.id = c.learning_subject`;
-const fromSubmissionsSql = 'from submission where submission.assignment = assignment.id';
+/**
+ * Whether a submission counts. Students who have left the class since, or the institute, need not answer any more: of
+ * them only those count who did.
+ */
+const countsSql = `(submission.submitted is not null or exists (
+  select 1 from enrolment e join account student on student.id = e.account
+  where e.account = submission.account and e.class = assignment.class and e.ended = 0 and student.active = 1))`;
+const fromSubmissionsSql = `from submission where submission.assignment = assignment.id and ${countsSql}`;
 const wasGivenSql = `exists (select 1 ${fromSubmissionsSql} and account = :account)`;
 /** `:seesAll` is 1 for staff who manage the courses. */
 const isForStaffSql = '(:seesAll or assignment.author = :account)';
@@ -166,9 +173,10 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
   store
     .all<Submission & { name: string; admission: string | null }>(
       `select submission.*, ${fullNameSql} name, d.admission_id admission
-       from submission join account a on a.id = submission.account join person p on p.id = a.person
+       from assignment join submission on submission.assignment = assignment.id
+         join account a on a.id = submission.account join person p on p.id = a.person
          left join details d on d.account = a.id
-       where submission.assignment = :assignment and (:isStaff = 1 or submission.account = :account)
+       where assignment.id = :assignment and (:isStaff = 1 or submission.account = :account) and ${countsSql}
        order by lower(${fullNameSql}), submission.id`,
       { assignment: id, isStaff: Number(!caller.student), account: caller.account },
     )
@@ -199,7 +207,7 @@ const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql:
       `select assignment.*, s.name subject, submission.id submission, submission.state, submission.submitted,
          submission.comment, submission.rating, submission.reviewed
        ${fromAssignmentsSql} join submission on submission.assignment = assignment.id and submission.account = :account
-       where s.branch = :branch and ${conditionSql} order by ${orderSql}`,
+       where s.branch = :branch and ${countsSql} and ${conditionSql} order by ${orderSql}`,
       { account, branch, ...values },
     )
     .map(

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
-import { orgTypes } from '../../contract/records.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
+import { peopleService, placeService } from '../../contract/services/people.ts';
 import { momentOf, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
@@ -204,4 +205,31 @@ test('a worksheet that was deleted from its chapter is kept until its assignment
     nina().submitAssignment({ text: 'Brown', files: '', submission: given.submission }),
     refused(commonCodes.withReason),
   );
+});
+
+test('whoever has left the class need not answer its assignments, but keeps the answers', async () => {
+  const asha = actAs(demoPhones.asha);
+  const { places } = await asha.service(placeService).places({ counts: 'everybody' });
+  const idOf = (className: string, section: string) =>
+    places.find(place => place.className === className && place.name === section)!.id;
+  const member = actAs(demoPhones.nina).account.member!;
+  const unchanged = { first: '', last: '', phones: '', mail: '', mother: '', father: '', address: '' };
+  const move = (from: string, to: string) =>
+    asha
+      .service(peopleService)
+      .changeDetails({ ...unchanged, from, to, changed: 'place', member, role: roles.student });
+  const title = 'For 7 B';
+  await ravi().addAssignment({ ...(await filledForm()), title });
+  const submitted = async () => findByTitle(await runningAssignments(), title)?.submitted;
+  assert.equal(await submitted(), '0/2');
+  const waiting = findByTitle(await openAssignments(), title)!;
+
+  await move(idOf('7', 'B'), idOf('8', 'A'));
+  assert.deepEqual([await submitted(), await openAssignments()], ['0/1', []]);
+  await move(idOf('8', 'A'), idOf('7', 'B'));
+  assert.equal(await submitted(), '0/2');
+  await nina().submitAssignment({ text: 'It is pale', files: '', submission: waiting.submission });
+  await move(idOf('7', 'B'), idOf('8', 'A'));
+  assert.equal(await submitted(), '1/2');
+  await move(idOf('8', 'A'), idOf('7', 'B'));
 });
