@@ -6,7 +6,7 @@ import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/serv
 import { store } from '../store/store.ts';
 import { type Caller, mayOpenSql } from './accounts.ts';
 import { sessionOf } from './classes.ts';
-import { monthSpan, now, wireTime } from './clock.ts';
+import { monthSpan, now, today, wireTime } from './clock.ts';
 import { findAll, findOne, managesCourses } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { fullNameSql } from './names.ts';
@@ -297,10 +297,12 @@ export function handOut(
   });
 }
 
-export const tellStudents = ({ type, branch }: Caller, students: readonly number[], text: string) =>
+/** Tells students something. In their feeds, newer news about the same `record` replaces this. */
+export const tellStudents = ({ type, branch }: Caller, students: readonly number[], text: string, record?: string) =>
   addFeedItem({
     type,
     kind: 'Assignment',
+    record,
     text,
     audience: students.map(account => ({ account })),
     mailedBy: branch,
@@ -316,7 +318,29 @@ export const changeAssignment = (
   { id }: Assignment,
   { title, instructions, due }: Record<'title' | 'instructions' | 'due', string>,
 ) => store.change('assignment', id, { title, instructions, due });
-export const removeAssignment = ({ id }: Assignment) => store.run('delete from assignment where id = ?', id);
+/**
+ * Names an assignment in the news, as "12-1781503200000". The id of a deleted assignment can be given to another one, so
+ * the time at which it was handed out is a part of the name.
+ */
+const newsRecordOf = ({ id, created }: Pick<Assignment, 'id' | 'created'>) => `${id}-${created}`;
+const textOf = ({ subject, title }: Pick<Assignment, 'subject' | 'title'>) => `${subject}: ${title}`;
+const studentsOf = ({ id }: Assignment) =>
+  store
+    .all<{ account: number }>('select account from submission where assignment = ?', id)
+    .map(({ account }) => account);
+/** Tells the students of a new assignment about it. */
+export function announce(caller: Caller, id: number) {
+  const assignment = assignmentById(caller, id)!;
+  tellStudents(caller, studentsOf(assignment), textOf(assignment), newsRecordOf(assignment));
+}
+/** Deletes an assignment. Students who could still answer it are told, since they would look for it in vain. */
+export function removeAssignment(caller: Caller, assignment: Assignment) {
+  if (assignment.due >= today()) {
+    const text = `${textOf(assignment)} was taken back.`;
+    tellStudents(caller, studentsOf(assignment), text, newsRecordOf(assignment));
+  }
+  store.run('delete from assignment where id = ?', assignment.id);
+}
 
 export const titleOf = ({ assignment }: Submission) =>
   store.one<{ title: string }>('select title from assignment where id = ?', assignment)!.title;

@@ -4,8 +4,9 @@ import { commonCodes } from '../../contract/codes.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
 import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
+import { feedService, newsKind } from '../../contract/services/feed.ts';
 import { peopleService, placeService } from '../../contract/services/people.ts';
-import { momentOf, setClock, today } from '../domain/clock.ts';
+import { momentOf, plusDays, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
@@ -232,4 +233,26 @@ test('whoever has left the class need not answer its assignments, but keeps the 
   await move(idOf('7', 'B'), idOf('8', 'A'));
   assert.equal(await submitted(), '1/2');
   await move(idOf('8', 'A'), idOf('7', 'B'));
+});
+
+test('when an assignment is deleted, its news say so, unless its last day is over', async () => {
+  const newest = async () =>
+    (await actAs(demoPhones.nina).service(feedService).studentFeed({ after: 0 })).items
+      .filter(({ title }) => newsKind(title) === 'Assignment')
+      .map(({ text }) => text)
+      .slice(0, 2);
+  const before = await newest();
+  const add = async (title: string) => {
+    await ravi().addAssignment({ ...(await filledForm()), title });
+    return findByTitle(await runningAssignments(), title)!.key;
+  };
+  const first = await add('Wrong class');
+  assert.deepEqual(await newest(), ['English: Wrong class', before[0]]);
+  await ravi().deleteAssignment({ assignment: first });
+  assert.deepEqual(await newest(), ['English: Wrong class was taken back.', before[0]]);
+  const second = await add('Last week');
+  setClock(momentOf(plusDays(today(), 7), '12:00'));
+  await ravi().deleteAssignment({ assignment: second });
+  assert.deepEqual(await newest(), ['English: Last week', 'English: Wrong class was taken back.']);
+  resetClock();
 });

@@ -2,6 +2,7 @@
 import { isDay } from '../../contract/dates.ts';
 import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import {
+  announce,
   assignmentRow,
   changeAssignment,
   givenInMonth,
@@ -69,8 +70,7 @@ serve(assignmentService, {
     const students = chosen.map(({ id }) => id).filter(id => classmates.has(id));
     if (!students.length) return invalid;
     if (fields.due < today()) return dueInPast;
-    handOut(caller.account, { ...fields, material: file.id, place, students });
-    tellStudents(caller, students, `${subject.name}: ${fields.title}`);
+    announce(caller, handOut(caller.account, { ...fields, material: file.id, place, students }));
     return {};
   },
   assignments(caller, { kind, month }) {
@@ -108,7 +108,7 @@ serve(assignmentService, {
   deleteAssignment(caller, { assignment, seen }) {
     // `seen` is the number of submissions that the page shows, such as "3/12". More students may have submitted since.
     if (seen && seen !== assignmentRow(caller, assignment).submitted) return outdated;
-    removeAssignment(assignment);
+    removeAssignment(caller, assignment);
     return {};
   },
 
