@@ -224,11 +224,14 @@ export const addExam = ({ account, branch }: Pick<Caller, 'account' | 'branch'>,
 export const changeExam = ({ id }: Exam, { title, starts, ends, shuffle, instructions, practice }: ExamFields) =>
   store.change('exam', id, { title, starts, ends, shuffle, instructions, practice });
 /** Publishes an exam and locks it: it can't be deleted any more. */
-export function publish({ id }: Exam) {
+export function publish(exam: Exam) {
+  const { id } = exam;
   // `published_exam` is not a table. When a phone sends this call again, `replies.ts` recognises the name and asks
   // `isStillPublished` whether the exam has to be published once more.
   store.noteAdded('published_exam', id);
   store.change('exam', id, { state: examStateLetters.published, locked: 1 });
+  // An exam that was published before can have results already. While it was a draft, its marks may have changed.
+  if (exam.results && !isPublished(exam)) tellOfResults(exam, true);
 }
 /**
  * Whether an exam has not become a draft again since it was published. If it has, a second call to publish it is no
@@ -238,7 +241,11 @@ export function isStillPublished(id: string) {
   const exam = store.one<Exam>('select state from exam where id = ?', id);
   return !!exam && isPublished(exam);
 }
-export const makeDraft = ({ id }: Exam) => store.change('exam', id, { state: examStateLetters.draft });
+/** Makes a draft of an exam again, which hides it from its students, together with their results. */
+export function makeDraft(exam: Exam) {
+  store.change('exam', exam.id, { state: examStateLetters.draft });
+  if (exam.results && isPublished(exam)) tellOfResults(exam, false);
+}
 export const allowRechecks = ({ id }: Exam, isAllowed: boolean) =>
   store.change('exam', id, { rechecks: Number(isAllowed) });
 export const hideMarks = ({ id }: Exam, isHidden: boolean) =>
@@ -326,14 +333,18 @@ export function tellSitters(
   tellPeople('Examination', accounts, { text: `${title}: ${text}`, ...news });
 }
 
+/** Tells the students of an exam that they can read their results, or that they can't any more. */
+function tellOfResults(exam: Exam, areShown: boolean) {
+  // "online" tells this exam from a school's term exam with the same id, whose news are about "term-5".
+  const record = `online-${exam.id}`;
+  if (areShown) tellSitters(exam, 'the results are in Learn.', { lockScreenText: 'Exam results', record });
+  else tellSitters(exam, 'the results are not published yet.', { lockScreenText: 'No exam results yet', record });
+}
 /** Publishes the results or takes them back, and tells the exam's students. */
 export function publishResults(exam: Exam, isWanted: boolean) {
   if (isWanted === !!exam.results) return;
   store.change('exam', exam.id, { results: Number(isWanted) });
-  // "online" tells this exam from a school's term exam with the same id, whose news are about "term-5".
-  const record = `online-${exam.id}`;
-  if (isWanted) tellSitters(exam, 'the results are in Learn.', { lockScreenText: 'Exam results', record });
-  else tellSitters(exam, 'the results are not published yet.', { lockScreenText: 'No exam results yet', record });
+  tellOfResults(exam, isWanted);
 }
 
 /** The numbers of exams on the home of Learn. Staff get a row for each state, students the figures of their own exams. */

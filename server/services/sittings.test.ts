@@ -12,6 +12,7 @@ import {
   progressText,
   sittingService,
 } from '../../contract/services/exams.ts';
+import { feedService } from '../../contract/services/feed.ts';
 import { hour, minute, setClock, wireTime } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
 import { signedKey } from '../domain/secrets.ts';
@@ -259,7 +260,10 @@ test('a teacher marks answers after the end; the student sees the result and ask
   // Ravi first confirms that her option is wrong, and then finds that the paper itself names a wrong one.
   await ravi().saveMarks({ sitting: objective!.sitting, question: objective!.id, marks: '0', remark: '' });
   const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
+  const newestNews = async () =>
+    (await actAs(demoPhones.nina).service(feedService).studentFeed({ after: 0 })).items[0]?.text;
   await asha().publishExam({ exam: key, published: false });
+  assert.equal(await newestNews(), 'Unit Test 1: the results are not published yet.');
   const { sections, questions } = await writer.questions({ exam: key });
   const wrongQuestion = questions.find(({ id }) => id === objective!.id)!;
   await writer.changeQuestion({
@@ -269,6 +273,7 @@ test('a teacher marks answers after the end; the student sees the result and ask
     correct: objective!.answer,
   });
   await asha().publishExam({ exam: key, published: true });
+  assert.equal(await newestNews(), 'Unit Test 1: the results are in Learn.');
   const [, corrected, lastAfterwards] = await sheet();
   assert.deepEqual([corrected?.score, lastAfterwards?.score], [objective!.marks, 2.5]);
 });
