@@ -97,16 +97,28 @@ interface Report {
   name: string;
   values: AreaRatings;
 }
+/** A row for each subject in which a pupil was rated. `attends` is 1 if the subject is one of the pupil's class. */
+type ReportRow = Record<'pupil' | 'attends' | 'area1' | 'area2' | 'area3' | 'area4', number> & { name: string };
+/**
+ * Leaves out what pupils got in a class that they have left since, perhaps because the office had put them there by
+ * mistake. Pupils whom their new class has not rated yet keep those ratings.
+ */
+function ofPresentClass(rows: readonly ReportRow[]) {
+  const ratedInClass = new Set(rows.filter(({ attends }) => attends).map(({ pupil }) => pupil));
+  return rows.filter(({ attends, pupil }) => attends || !ratedInClass.has(pupil));
+}
 /** The reports of a cycle, one for each subject, by the pupil's id. With `onlyPupil` only those of this pupil. */
 function reportsIn(cycle: Cycle, onlyPupil?: number) {
   const [first, second, third, fourth] = chosenAreas(cycle.academic_session);
   /** SQL for the column "area1": the pupil's rating in the area with the id `:area1`, or 0 if there is none. */
   const columnSql = (name: string) => `coalesce(max(r.value) filter (where r.area = :${name}), 0) ${name}`;
-  const rows = store.all<Record<'pupil' | 'area1' | 'area2' | 'area3' | 'area4', number> & { name: string }>(
-    `select r.account pupil, s.name, ${['area1', 'area2', 'area3', 'area4'].map(columnSql).join()}
+  const rows = store.all<ReportRow>(
+    `select r.account pupil, s.name, ${['area1', 'area2', 'area3', 'area4'].map(columnSql).join()},
+       case when exists (
+         select 1 from enrolment where account = r.account and class = s.class and ended = 0) then 1 else 0 end attends
      from rating r join subject s on s.id = r.subject
      where r.cycle = :cycle ${onlyPupil ? 'and r.account = :onlyPupil' : ''}
-     group by r.subject, s.name, r.account order by lower(s.name)`,
+     group by r.subject, s.name, s.class, r.account order by lower(s.name)`,
     {
       cycle: cycle.id,
       onlyPupil: onlyPupil ?? null,
@@ -118,7 +130,7 @@ function reportsIn(cycle: Cycle, onlyPupil?: number) {
     },
   );
   const reportsByPupil = new Map<number, Report[]>();
-  for (const { pupil, name, area1, area2, area3, area4 } of rows) {
+  for (const { pupil, name, area1, area2, area3, area4 } of ofPresentClass(rows)) {
     if (!reportsByPupil.has(pupil)) reportsByPupil.set(pupil, []);
     reportsByPupil.get(pupil)!.push({ name, values: [area1, area2, area3, area4] });
   }

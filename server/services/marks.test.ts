@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
-import { orgTypes } from '../../contract/records.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import {
@@ -252,6 +252,32 @@ test('ratings can be corrected for the others when a pupil has left the class', 
     (await saved()).map(({ first }) => first),
     ['4'],
   );
+});
+
+test('a pupil who was in the wrong class reads no ratings of it, once the right class has rated', async () => {
+  const asha = actAs(demoPhones.asha);
+  const right = await sheetOf(asha, '7 B');
+  const wrong = await sheetOf(asha, '8 A');
+  const member = right.student('Meera');
+  const unchanged = { first: '', last: '', phones: '', mail: '', mother: '', father: '', address: '' };
+  const move = (from: string, to: string) =>
+    asha
+      .service(peopleService)
+      .changeDetails({ ...unchanged, from, to, changed: 'place', member, role: roles.student });
+  const { cycle } = await asha.service(ratingService).ratedSubjects({ group: right.chatGroup, type: right.type });
+  const { id } = readCycleText(cycle)!;
+  const rate = ({ group, type, subject }: typeof right, value: number) => {
+    const values = { first: [value], second: [value], third: [value], fourth: [value] };
+    const ofMeera = { cycle: id, subject: subject('English'), ids: [member], records: [] };
+    return asha.service(ratingService).addRatings({ ...ofMeera, ...values, group, type });
+  };
+  await move(right.group, wrong.group);
+  await rate(wrong, 1);
+  await move(wrong.group, right.group);
+  await rate(right, 4);
+  store.run('update cycle set published = 1 where id = ?', id);
+  const [newest] = (await meera().service(reportService).reports()).reports;
+  assert.equal(newest?.subjects, '4@4@4@4@English');
 });
 
 test('ratings that were typed before the office chose other areas are not saved for these', async () => {
