@@ -561,4 +561,14 @@ test("somebody who gave up a number can't open the accounts that get it later", 
   const noor = actAs(demoPhones.maya);
   await people(asha()).changeDetails({ ...maya, phones: demoPhones.maya });
   assert.ok(sessionByKey(noor.sender.session));
+
+  // The office can also hear of Maya's new number only after the other family has come. Her phone is still signed in with
+  // the old one, and nobody knows which phones are hers: all have to prove the number again.
+  await people(asha()).changeDetails({ ...maya, phones: '9000000062' });
+  assert.equal(sessionByKey(noor.sender.session), undefined);
+  // If Noor gives up the number instead, Maya's phone stays signed in: her account had the number first.
+  await people(asha()).changeDetails({ ...maya, phones: demoPhones.maya });
+  const phoneOfMaya = actAs(demoPhones.maya);
+  await people(asha()).changeDetails({ ...(await colleagueDetails(asha(), 'Noor Khan')), phones: '9000000063' });
+  assert.ok(sessionByKey(phoneOfMaya.sender.session));
 });

@@ -14,7 +14,7 @@ import { activateSession, tellMoved, tellPhonesOf } from './moves.ts';
 import { duplicate, fullName, fullNameSql, instituteNameOf, nameOfAccount } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
-import { type Identity, identityOf, keepPerson, personOf, renamePerson } from './persons.ts';
+import { type Identity, identityOf, keepPerson, leaveNumber, personOf, renamePerson } from './persons.ts';
 import { notPromotedBySql, type Place } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { isStaffSql, isStudent } from './roles.ts';
@@ -218,6 +218,7 @@ function changeIdentity(caller: Caller, member: Member, newIdentity: Identity): 
   if (personOf(newIdentity) !== member.person && hasNamesake(caller, member, newIdentity)) return duplicate;
   renamePerson(caller, member, newIdentity);
   if (hasNewNumber) {
+    if (member.person !== caller.person) leaveNumber(oldIdentity.phone, member);
     tellOldNumber(caller, oldIdentity);
     tellPhonesOf(newIdentity.phone);
   }

@@ -5,7 +5,7 @@
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { forgetHolder } from './signin.ts';
+import { forgetHolder, requireProof } from './signin.ts';
 
 /** What tells people apart: whoever has the same name and the same number is the same person. */
 export interface Identity {
@@ -46,6 +46,20 @@ function takeNumber(phone: string) {
     phone,
   );
   if (!isUsed) forgetHolder(phone);
+}
+/**
+ * Called after the office has given somebody a new number. If everybody who still has the old one came later, the phone
+ * company may have given it to them long before the office heard of the new one. Phones that are still signed in with it
+ * must not open their accounts. It can also be one family, which then has to sign in once more.
+ */
+export function leaveNumber(phone: string, { id, person }: Account) {
+  const remaining = store.one<{ all: number; earlier: number }>(
+    `select count(*) "all", count(*) filter (where p.id = :person or coalesce(a.since, 0) <= (
+       select coalesce(since, 0) from account where id = :id)) earlier
+     from account a join person p on p.id = a.person where p.phone = :phone and a.active = 1`,
+    { phone, person, id },
+  )!;
+  if (remaining.all && !remaining.earlier) requireProof(phone);
 }
 /** The id of the person with this name and number, who is added if there is none yet. */
 export function keepPerson(identity: Identity) {

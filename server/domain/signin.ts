@@ -123,15 +123,20 @@ export function endOtherSessions(number: string, hash: string) {
     if (session.hash !== hash) endSession(session);
   }
 }
+/** Signs a mobile number out everywhere. It opens no account any more until it is proved again. */
+export function requireProof(number: string) {
+  for (const session of sessionsOf(number)) endSession(session);
+  store.change('phone', { number }, { pin: null, pin_failures: 0 });
+  store.run('delete from proved_device where phone = ?', number);
+  store.run('delete from portal_password where person in (select id from person where phone = ?)', number);
+}
 /**
  * To be called when a mobile number may have a new owner, because phone companies use old numbers again. The new
  * owner's accounts must not open with the PIN, the passwords or the devices of the person who had the number before.
  */
 export function forgetHolder(number: string) {
-  for (const session of sessionsOf(number)) endSession(session);
-  store.change('phone', { number }, { pin: null, pin_failures: 0 });
-  for (const table of ['proof', 'proved_device']) store.run(`delete from ${table} where phone = ?`, number);
-  store.run('delete from portal_password where person in (select id from person where phone = ?)', number);
+  requireProof(number);
+  store.run('delete from proof where phone = ?', number);
 }
 /** Gives a session another mobile number, which the person has just proved on this device. */
 export const moveSession = (hash: string, number: string) =>
