@@ -22,10 +22,13 @@ export interface Alert {
    */
   about?: string;
 }
-/** What a tap on a notification opens: the account, and the module that the word belongs to. */
-export type AlertTarget = Pick<Alert, 'account' | 'word'>;
+/**
+ * What a tap on a notification opens: the account, the module that the word belongs to, and there the record. For chat
+ * messages the record is their group.
+ */
+export type AlertTarget = Pick<Alert, 'account' | 'word' | 'about'>;
 /** A newer notification replaces the one with the same tag, even if that has not reached the phone yet. */
-export const tagOf = ({ account, word, about }: AlertTarget & Pick<Alert, 'about'>) =>
+export const tagOf = ({ account, word, about }: AlertTarget) =>
   about ? `${account}-${word}-${about}` : `${account}-${word}`;
 
 /** The number of topics that one device may subscribe to. */

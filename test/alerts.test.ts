@@ -6,7 +6,7 @@ import { noticeService } from '../contract/services/notices.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
 import type { Alert } from '../contract/topics.ts';
 import { startPushService } from '../server/push-testing.ts';
-import { dayFrom, expect, Person, people, startServer, test } from './fixture.ts';
+import { dayFrom, expect, groupRow, Person, people, startServer, test } from './fixture.ts';
 
 /**
  * A headless browser shows no notifications. With this script the pages and the service worker keep them in a cache
@@ -24,6 +24,17 @@ const notificationsInCache = `(() => {
   });
 })()`;
 
+/** Sends a message to the chat group of 7 B. */
+async function writeToClass(teacher: Person, text: string) {
+  const chat = teacher.service(chatService);
+  const { groups } = await chat.groups();
+  const group = groups.find(({ name }) => name === '7 B')!.id;
+  // One call can send several messages, so each field is a list with an entry for each.
+  const empty = [''];
+  const sender = { senders: empty, senderNames: empty, roles: empty, devices: empty, localIds: empty };
+  const addressee = { addressees: empty, addresseeNames: empty, groupName: '' };
+  await chat.sendMessages({ ...sender, ...addressee, files: empty, groups: [group], texts: [text] });
+}
 /** The id of Greenfield School's first branch. */
 const greenfield = 1;
 /** Saves the attendance of 7 B with one absent student. The server then sends a notification to this student. */
@@ -159,13 +170,22 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Leave Application' }).click();
   await expect(home.getByLabel('Reason')).toBeVisible();
-  // After a tap, the service worker sends the open app an account and the `word` of a module. Here the test sends them.
-  const { account, word } = await addNotice('No school on Thursday');
-  await nina.page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
-    account,
-    word,
-  });
+  /** After a tap, the service worker sends the open app what the notification leads to. Here the test sends it. */
+  const tapWhileOpen = ({ account, word, about }: Alert) =>
+    nina.page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
+      account,
+      word,
+      about,
+    });
+  await tapWhileOpen(await addNotice('No school on Thursday'));
   await expect(home.getByText('No school on Thursday')).toBeVisible();
+  // The notification of a chat message leads to the thread of its group.
+  const chat = await nina.go('Chat');
+  await groupRow(chat, '7 B').waitFor();
+  await writeToClass(ravi, 'Bring your boots');
+  await tapWhileOpen(await nextAlert());
+  await expect(chat.getByRole('heading', { name: '7 B' })).toBeVisible();
+  await expect(chat.getByRole('list', { name: 'Messages' }).getByText('Bring your boots')).toBeVisible();
 
   // Nina's brother is admitted while the app is closed. A tap on the first news about him opens his account.
   await closeApp();

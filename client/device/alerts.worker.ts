@@ -22,8 +22,8 @@ async function isVisible(account: string) {
   );
 }
 
-async function notify({ title, text, time, about, ...target }: Alert) {
-  const tag = tagOf({ ...target, about });
+async function notify({ title, text, time, ...target }: Alert) {
+  const tag = tagOf(target);
   if (await isVisible(target.account)) {
     // The person sees the news in the app, so an older notification about the same thing is out of date.
     for (const older of await self.registration.getNotifications({ tag })) older.close();

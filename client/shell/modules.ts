@@ -14,9 +14,10 @@ export interface Module {
   frame?: { id: string; caption: string; icon: IconName; script: string };
   /**
    * `word` is the push message that announces news of the module. `refresh` is the page's function that fetches the
-   * news, and `show` the function that also opens the news.
+   * news. When a notification was tapped, `show` is called instead: it also opens the news, from whatever screen is on
+   * view. It gets the notification's `about`.
    */
-  push?: { word: AlertTarget['word']; refresh: string; show?: string };
+  push?: { word: AlertTarget['word']; refresh: string; show: string };
   /** The page's function for the push message "places": somebody has changed to another class, section or batch. */
   refreshPlaces?: string;
 }
@@ -37,14 +38,14 @@ export const modules: Module[] = [
     folder: 'wall',
     pages: { S: 'index', C: 'index' },
     frame: { id: 'wall', caption: 'Share', icon: 'share', script: 'community/index.ts' },
-    push: { word: 'share', refresh: 'rfshPollNot' },
+    push: { word: 'share', refresh: 'rfshPollNot', show: 'showNews' },
   },
   {
     name: 'Chat',
     folder: 'chat',
     pages: { S: 'index', C: 'coaching' },
     frame: { id: 'Chat', caption: 'Chat', icon: 'chat', script: 'chat/main.ts' },
-    push: { word: 'chat', refresh: 'rfshChtClick' },
+    push: { word: 'chat', refresh: 'rfshChtClick', show: 'showNews' },
     refreshPlaces: 'rfshPlaces',
   },
   {

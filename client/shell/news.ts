@@ -17,22 +17,26 @@ import { connection, endSession, hasUnreportedLogOut } from './server.ts';
 function functionNameFor(module: Module, word: PushWord, isTapped: boolean) {
   if (word === 'places') return module.refreshPlaces;
   if (module.push?.word !== word) return undefined;
-  return (isTapped && module.push.show) || module.push.refresh;
+  return isTapped ? module.push.show : module.push.refresh;
 }
-/** Passes a push message on to the modules' pages. With `isTapped`, the page also shows what the message announces. */
-function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped: false }) {
+/**
+ * Passes a push message on to the modules' pages. `tapped` is set when somebody has tapped its notification. Then the
+ * page also shows what the message announces.
+ */
+function passOn(word: PushWord, tapped?: AlertTarget) {
   // The account list names people's places too, and the device's push topics follow from it.
   if (word === 'places') void refreshAccounts({ silent: true });
   for (const module of modules) {
-    const functionName = functionNameFor(module, word, isTapped);
+    const functionName = functionNameFor(module, word, !!tapped);
     if (!functionName) continue;
-    // The page calls the function whose name it finds in `success`.
-    pageOf(module.name)?.callQueue?.push({ success: functionName, param: [] });
+    // The page calls the function whose name it finds in `success`, with the arguments in `param`.
+    pageOf(module.name)?.callQueue?.push({ success: functionName, param: tapped?.about ? [tapped.about] : [] });
   }
 }
 
 /** Opens the account and the module of a notification that was tapped. */
-async function openNews({ account: id, word }: AlertTarget) {
+async function openNews(tapped: AlertTarget) {
+  const { account: id, word } = tapped;
   const findAccount = () => listedAccounts().find(account => account.id === id);
   // The news can be about a second child, whom the office has admitted since the app was last open.
   if (!findAccount()) await refreshAccounts({ silent: true });
@@ -43,11 +47,11 @@ async function openNews({ account: id, word }: AlertTarget) {
   // The account could not be opened, or the person has tapped another one meanwhile.
   if (opened.account?.id !== id) return;
   openModule(module.name);
-  passOn(word, { isTapped: true });
+  passOn(word, tapped);
 }
 
 export function followServer() {
-  push.onMessage(passOn);
+  push.onMessage(word => passOn(word));
   alerts.onTap(openNews);
   // People who come back to the app see the news on its pages. `focusPage` removes the notifications of these news.
   device.onPause(isPaused => {

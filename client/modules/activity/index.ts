@@ -3,7 +3,7 @@ import './activity.css';
 import { isSchool, isStudent } from '../../frame/session.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
-import { goBack, screenOnTop } from '../../kit/screens.ts';
+import { goBackTo } from '../../kit/screens.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
 import { home, menuEntries, showActivity } from './home/home.ts';
@@ -28,13 +28,7 @@ const refreshAfterNews = () => {
  */
 async function showNews() {
   refreshAfterNews();
-  while (screenOnTop() !== home) {
-    const screen = screenOnTop();
-    await goBack();
-    const isStillOpen = screenOnTop() === screen;
-    if (isStillOpen) return;
-  }
-  showActivity();
+  if (await goBackTo(home)) showActivity();
 }
 startPage({
   frame: 'notification',

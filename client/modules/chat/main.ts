@@ -3,20 +3,41 @@ import '../../kit/page.css';
 import './chat.css';
 import { redraw } from '../../kit/draw.ts';
 import { startPage } from '../../kit/page.ts';
+import { goBackTo, isOnTop } from '../../kit/screens.ts';
 import { groupScreen } from './groups.ts';
 import { askForNews, renewGroups, watchNews } from './news.ts';
 import { loadOutbox } from './outbox.ts';
+import { groupOf, thread } from './state.ts';
 import { prepareChat } from './tables.ts';
 import { textsByCode } from './texts.ts';
-import { reopenThread } from './thread.ts';
+import { openThread, reopenThread, threadScreen } from './thread.ts';
+
+/**
+ * Called when somebody taps the notification of a message: opens the thread of its group. Otherwise the person could
+ * answer in the thread of another group, which was on view before.
+ */
+async function showNews(groupId: number) {
+  const isThreadOpen = isOnTop(threadScreen) && thread.group?.id === groupId;
+  if (!isThreadOpen) {
+    // While messages are selected, the first step back would only end the selection.
+    thread.selected = undefined;
+    // Without true, the person stays with something that isn't saved.
+    const isLeft = await goBackTo(groupScreen);
+    const group = groupOf(groupId);
+    if (isLeft && group) await openThread(group);
+  }
+  // The messages come last, so that they find the thread open.
+  return askForNews();
+}
 
 startPage({
   frame: 'Chat',
   menuItem: 'Chat',
   home: groupScreen,
-  // The shell calls the first two for push messages, which can come before the chat's tables are ready.
+  // The shell calls the first three for push messages, which can come before the chat's tables are ready.
   callbacks: {
     rfshChtClick: () => ready.then(askForNews),
+    showNews: ([groupId]) => ready.then(() => showNews(Number(groupId))),
     // Somebody has changed to another class, section or batch, and so to other groups.
     rfshPlaces: () => ready.then(renewGroups),
     // The worksheet player calls this after a worksheet, whose card in the chat then shows the new stars.

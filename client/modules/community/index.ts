@@ -3,6 +3,7 @@ import './community.css';
 import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
+import { goBackTo } from '../../kit/screens.ts';
 import { createTables, savedLoves } from './cache.ts';
 import { homeScreen, menu, refreshFeed, showCached } from './home.ts';
 import { refreshNews } from './news.ts';
@@ -22,8 +23,15 @@ startPage({
   // A form reports a wrong field both at the field and in a toast.
   errorsAt: 'both',
   home: homeScreen,
-  // The shell calls this when a push message says that there is news.
-  callbacks: { rfshPollNot: refresh },
+  callbacks: {
+    /** Called when a push message says that there is news. */
+    rfshPollNot: refresh,
+    /** Called when somebody taps a notification. The home has new posts on top, and a mark at the bell for comments. */
+    showNews() {
+      refresh();
+      return goBackTo(homeScreen);
+    },
+  },
 });
 if (WEB) startMenu('Share', homeScreen, menu);
 // Texts such as "5 minutes ago" are brought up to date each minute.
