@@ -21,6 +21,8 @@ export interface StoredPost {
   page_name: string;
   /** The branch of the page, not of the post. */
   page_branch: number | null;
+  /** 0 when the page was withdrawn: then only managers see the post. */
+  page_active: number;
   branch: number | null;
   author: number;
   role: string;
@@ -39,7 +41,7 @@ export interface StoredPost {
 }
 /** The posts that the caller can read. `cross join` makes SQLite read the posts first, in the order of their ids. */
 export const postsSql = `
-  select p.*, page.name page_name, page.branch page_branch, a.role, ${authorNameSql} author_name,
+  select p.*, page.name page_name, page.branch page_branch, page.active page_active, a.role, ${authorNameSql} author_name,
     (select count(*) from post_comment c where c.post = p.id) comments,
     (select count(*) from post_love l where l.post = p.id) loves,
     exists (select 1 from post_love l where l.post = p.id and l.account = :account) loved

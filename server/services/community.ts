@@ -229,8 +229,11 @@ serve(timelineService, {
     const id = addComment(caller, post, { text: text.trim(), time, others: otherCommentators });
     const recipients = [post.author, ...otherCommentators];
     tellAccounts(caller, recipients);
-    const audience = recipients.map(account => ({ account }));
-    alertPhones('share', 'New comment', audience, { cause: caller.account });
+    // As with new posts, nobody is alerted to a comment on a withdrawn page.
+    if (post.page_active) {
+      const audience = recipients.map(account => ({ account }));
+      alertPhones('share', 'New comment', audience, { cause: caller.account });
+    }
     tellReaders(caller, post.branch);
     return replyAbout(id, time);
   },
