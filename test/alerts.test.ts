@@ -19,8 +19,10 @@ const notificationsInCache = `(() => {
   const without = async tag => (await list()).filter(one => one.tag !== tag);
   Object.assign(ServiceWorkerRegistration.prototype, {
     showNotification: async (title, { tag, body, data }) => keep([...(await without(tag)), { title, tag, body, data }]),
-    getNotifications: async () =>
-      (await list()).map(one => ({ ...one, close: async () => keep(await without(one.tag)) })),
+    getNotifications: async ({ tag } = {}) =>
+      (await list())
+        .filter(one => !tag || one.tag === tag)
+        .map(one => ({ ...one, close: async () => keep(await without(one.tag)) })),
   });
 })()`;
 
@@ -151,6 +153,9 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await expect.poll(notifications).toEqual(['Nina Paul: Notice']);
   await nina.page.goto(server.url);
   await nina.open('Nina Paul');
+  // She is at the posts and has not seen the notice yet when a newer one comes.
+  await deliver(await addNotice('No school on Monday afternoon'));
+  expect(await notifications()).toEqual(['Nina Paul: Notice']);
   await nina.go('Erp');
   await expect.poll(notifications).toEqual([]);
 

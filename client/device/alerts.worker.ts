@@ -24,16 +24,16 @@ async function isVisible(account: string) {
 
 async function notify({ title, text, time, ...target }: Alert) {
   const tag = tagOf(target);
-  if (await isVisible(target.account)) {
-    // The person sees the news in the app, so an older notification about the same thing is out of date.
-    for (const older of await self.registration.getNotifications({ tag })) older.close();
-    return;
-  }
+  const isAppOpen = await isVisible(target.account);
+  // While the app is open, its pages show the news. But an older notification about the same thing can still be there,
+  // as long as the person has not gone to these pages. Then the new one replaces it, without a sound: if it only went
+  // away, somebody who closes the app soon would never hear of either.
+  if (isAppOpen && !(await self.registration.getNotifications({ tag })).length) return;
   await self.registration.showNotification(title, {
     body: text,
     tag,
     // Chat messages can come one after another: while one is shown, the next replaces it without a sound.
-    renotify: target.word !== 'chat',
+    renotify: target.word !== 'chat' && !isAppOpen,
     timestamp: time,
     data: target satisfies AlertTarget,
     // TypeScript's own type lacks `renotify` and `timestamp`.
