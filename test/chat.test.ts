@@ -101,6 +101,16 @@ test('a teacher and two students talk, and each sees only the messages for them'
   await expect(thread(ninasChat).getByText('I have a question')).toBeHidden();
   await ninasChat.getByRole('button', { name: 'Back' }).click();
   await expect(unreadCount(ninasChat, '7 B')).toBeHidden();
+  // Her phone is locked with the thread open, and the app ends before she is back: then the message is still unread.
+  await groupRow(ninasChat, '7 B').click();
+  await expect(thread(ninasChat).getByText('For all of you')).toBeInViewport();
+  await nina.frame('/chat/').evaluate(() => Object.defineProperty(document, 'hidden', { value: true }));
+  await say(ravisChat, 'Good night');
+  await expect(thread(ninasChat).getByText('Good night')).toBeVisible();
+  await nina.page.reload();
+  await nina.open('Nina Paul');
+  await nina.go('Chat');
+  await expect(unreadCount(ninasChat, '7 B')).toHaveText('1');
 
   // The server refuses students everything that their page does not offer.
   const { id, key } = await groupNamed(nina, '7 B');

@@ -3,7 +3,7 @@ import type { ChatGroup, ChatMessage, Erasure } from '../../../contract/services
 import { isAdmin } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
-import { untilOnView } from '../../kit/focus.ts';
+import { untilOnView, untilSeen } from '../../kit/focus.ts';
 import { createRefresher } from '../../kit/refresh.ts';
 import { loadBelowGroups } from './below-groups.ts';
 import { removeFromOutbox } from './outbox.ts';
@@ -157,7 +157,8 @@ async function showNew(messages: readonly ChatMessage[]) {
     const followsEnd = isAtEnd();
     if (inThread.some(message => !isMine(message) && fresh.includes(message))) playIncoming();
     thread.messages = mergeMessages(thread.messages, inThread);
-    markThreadSeen();
+    // The phone may be locked with the thread open. If the app ends before the person is back, they are still unread.
+    void untilSeen().then(markThreadSeen);
     if (followsEnd) void scrollToEnd();
   }
   await source.storeMessages(messages);
