@@ -162,14 +162,20 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   // The notification of a newer notice replaces that of the older one. The notification of an absence stays.
   await closeApp();
   await markAbsent(ravi, 'Nina Paul');
-  await deliver(await nextAlert());
+  const alertOfAbsence = await nextAlert();
+  await deliver(alertOfAbsence);
   const absence = `Nina Paul: Absent on ${dateText(dayFrom(), 'dd Mmm')}`;
+  await deliver({ ...alertOfAbsence, word: 'share', text: 'New post', about: '' });
   await deliver(await addNotice('No school on Tuesday'));
   await deliver(await addNotice('No school on Wednesday'));
-  await expect.poll(notifications).toEqual([absence, 'Nina Paul: Notice']);
+  await expect.poll(notifications).toEqual([absence, 'Nina Paul: New post', 'Nina Paul: Notice']);
   await tapFirstNotification();
   await expect(home.getByText(`Nina Paul was absent on ${dateText(dayFrom())}`)).toBeVisible();
+  // She has seen the feed, but not the posts.
+  await expect.poll(notifications).toEqual(['Nina Paul: New post']);
+  await nina.go('Share');
   await expect.poll(notifications).toEqual([]);
+  await nina.go('Erp');
 
   // While the app is open in the background, a tap on a notification leads to the notice from any screen.
   await home.getByRole('tab', { name: 'More' }).click();

@@ -4,7 +4,7 @@ import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { push } from '../device/push.ts';
 import { refreshAccounts } from './accounts.ts';
-import { focusPage, openModule, pageOf } from './menu.ts';
+import { focusPage, pageOf } from './menu.ts';
 import { type Module, modules } from './modules.ts';
 import { openAccount, opened, signInAgain } from './open-account.ts';
 import { listedAccounts } from './people.ts';
@@ -43,10 +43,10 @@ async function openNews(tapped: AlertTarget) {
   const account = findAccount();
   const module = modules.find(({ push }) => push?.word === word);
   if (!account || !module) return;
-  await openAccount(account);
+  // No other module is on view in between: that would remove its notifications, although nobody has seen its news.
+  await openAccount(account, module.name);
   // The account could not be opened, or the person has tapped another one meanwhile.
   if (opened.account?.id !== id) return;
-  openModule(module.name);
   passOn(word, tapped);
 }
 

@@ -105,14 +105,17 @@ export async function signInForUploads(student: Account | undefined) {
   if (student) await signIn(student);
 }
 
-export async function openAccount(account: Account) {
+/** Opens an account, and in it the module with the name `wanted`, if there is one. */
+export async function openAccount(account: Account, wanted?: string) {
   if (isOpen(account)) {
     openingNumber++;
-    // The pages are still loaded. The person comes back to the module that was open before the account list.
+    // The pages are still loaded.
     showModules();
-    menu.active = menu.moduleBefore || 'Community';
     // The server may have refused the account since: the office can end a student's account by mistake, and take it back.
     if (!opened.signedIn) void signInAgain();
+    if (wanted) return openModule(wanted);
+    // The person comes back to the module that was open before the account list.
+    menu.active = menu.moduleBefore || 'Community';
     return focusPage();
   }
   const thisOpening = ++openingNumber;
@@ -132,7 +135,7 @@ export async function openAccount(account: Account) {
   // Without a network, an account that was open here before shows the data that is stored on the device.
   const hasStoredData = !WEB && login === 'offline' && wasOpened(account);
   if (login === 'signed in' || hasStoredData) {
-    if (!arePagesLoading) return loadPages(account, { signedIn: login === 'signed in' });
+    if (!arePagesLoading) return loadPages(account, { signedIn: login === 'signed in', wanted });
     // The pages are loading already, and only now it is known whether the student owes fees.
     noteDues({ signedIn: true });
     return followDues();
@@ -177,10 +180,10 @@ function recordAccount(account: Account) {
 export const appRoot = () => (!WEB && storage.readText(keys.appRoot)) || '../';
 
 /** The module that opens with an account. Students who owe fees may only open the Activity page. */
-function chooseFirstModule() {
-  const moduleNamed = (wanted: string | null) => modules.find(({ name, frame }) => frame && name === wanted);
+function chooseFirstModule(wanted = 'Community') {
+  const moduleNamed = (wantedName: string | null) => modules.find(({ name, frame }) => frame && name === wantedName);
   if (opened.owes) return moduleNamed('Activity')!;
-  return (WEB && moduleNamed(sessionStorage.getItem(openModuleKey))) || moduleNamed('Community')!;
+  return (WEB && moduleNamed(sessionStorage.getItem(openModuleKey))) || moduleNamed(wanted)!;
 }
 let firstModule = chooseFirstModule();
 
@@ -215,13 +218,13 @@ function savePersonOf(account: Account) {
 }
 
 /** Stores an account as the open one and loads its pages: first the one that people see, then the others. */
-async function loadPages(account: Account, { signedIn }: { signedIn: boolean }) {
+async function loadPages(account: Account, { signedIn, wanted }: { signedIn: boolean; wanted?: string | undefined }) {
   recordAccount(account);
   // Accounts open only at the site for their kind of institute. From any other page the window goes there first.
   if (WEB && goToSite(account)) return;
   storage.write(keys.openedAccounts, [...new Set([...openedHere(), account.id])]);
   noteDues({ signedIn });
-  firstModule = chooseFirstModule();
+  firstModule = chooseFirstModule(wanted);
   savePersonOf(account);
   Object.assign(opened, { account, signedIn });
   menu.moduleBefore = '';

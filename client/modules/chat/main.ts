@@ -1,13 +1,14 @@
 /** The chat page of schools and coaching institutes. */
 import '../../kit/page.css';
 import './chat.css';
-import { redraw } from '../../kit/draw.ts';
+import { redraw, wait } from '../../kit/draw.ts';
+import { isOnView } from '../../kit/focus.ts';
 import { startPage } from '../../kit/page.ts';
 import { goBackTo, isOnTop } from '../../kit/screens.ts';
 import { groupScreen } from './groups.ts';
 import { askForNews, renewGroups, watchNews } from './news.ts';
 import { loadOutbox } from './outbox.ts';
-import { groupOf, thread } from './state.ts';
+import { groupOf, state, thread } from './state.ts';
 import { prepareChat } from './tables.ts';
 import { textsByCode } from './texts.ts';
 import { openThread, reopenThread, threadScreen } from './thread.ts';
@@ -18,13 +19,14 @@ import { openThread, reopenThread, threadScreen } from './thread.ts';
  */
 async function showNews(groupId: number) {
   const isThreadOpen = isOnTop(threadScreen) && thread.group?.id === groupId;
-  if (!isThreadOpen) {
-    // While messages are selected, the first step back would only end the selection.
-    thread.selected = undefined;
-    // Without true, the person stays with something that isn't saved.
-    const isLeft = await goBackTo(groupScreen);
+  // While messages are selected, the first step back would only end the selection.
+  if (!isThreadOpen) thread.selected = undefined;
+  // Without true, the person stays with something that isn't saved.
+  if (!isThreadOpen && (await goBackTo(groupScreen))) {
+    // If the tap has started the app, the groups are still on their way.
+    while (!state.loaded && !state.failed) await wait(100);
     const group = groupOf(groupId);
-    if (isLeft && group) await openThread(group);
+    if (group && isOnTop(groupScreen) && isOnView()) await openThread(group);
   }
   // The messages come last, so that they find the thread open.
   return askForNews();
