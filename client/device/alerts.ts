@@ -42,12 +42,11 @@ async function unsubscribe() {
   await (await pushManager.getSubscription())?.unsubscribe();
 }
 
-/** Removes the app's notifications from the phone, or only those that open `target`. */
-async function removeNotifications(target?: AlertTarget) {
+/** Removes those of the app's notifications from the phone for which `isMeant` returns true. */
+async function removeNotifications(isMeant: (target: AlertTarget) => boolean) {
   const worker = await navigator.serviceWorker.ready;
   for (const notification of await worker.getNotifications()) {
-    const { account, word }: AlertTarget = notification.data;
-    if (!target || (account === target.account && word === target.word)) notification.close();
+    if (isMeant(notification.data)) notification.close();
   }
 }
 
@@ -99,14 +98,20 @@ export const alerts = {
   /** Removes all notifications and the subscription when the person signs out. */
   async removeAll() {
     if (!isSupported) return;
-    await removeNotifications();
+    await removeNotifications(() => true);
     await unsubscribe();
   },
-  /** Removes the open account's notifications for a module that is on view now. */
-  removeSeen(word: AlertTarget['word']) {
+  /**
+   * Removes the open account's notifications of a module whose news are on view now. If these are only the news about one
+   * record, such as the messages of a group, its id is in `record`.
+   */
+  removeSeen(word: AlertTarget['word'], record?: string) {
     if (!isSupported || document.hidden) return;
-    const account = readOpenAccount()?.id;
-    if (account) void removeNotifications({ account, word });
+    const openAccount = readOpenAccount()?.id;
+    void removeNotifications(
+      target =>
+        target.account === openAccount && target.word === word && (record === undefined || target.about === record),
+    );
   },
   /** Calls the listener for each tapped notification, also for the one that has opened the app. */
   onTap(listener: (target: AlertTarget) => void) {

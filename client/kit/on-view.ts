@@ -30,7 +30,11 @@ export function updateShellMenu() {
 export function afterViewChange() {
   redraw();
   // Screens can also change while the shell shows another page. Then people see nothing new.
-  if (isOnView()) noteViewChange();
+  if (isOnView()) {
+    noteViewChange();
+    const isFirstScreenOnTop = stack.length === 1;
+    if (isFirstScreenOnTop) tell('newsSeen', settings.frame);
+  }
   // Another page may have changed the menu meanwhile, so the shell is told again.
   lastTold = '';
   updateShellMenu();

@@ -3,7 +3,6 @@
  * names, so names such as `showMenuIcn` can't change.
  */
 import { html } from 'lit-html';
-import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
@@ -211,8 +210,6 @@ export function focusPage() {
   for (const { name } of frames) {
     if (!checkMenu(name)) continue;
     tellPage(name, 'setFrameFocus');
-    const pushWord = modules.find(module => module.name === name)?.push?.word;
-    if (pushWord) alerts.removeSeen(pushWord);
     if (WEB) tellPage(name, isBeside(name) ? 'setMiniLayout' : 'setMaxLayout');
   }
 }

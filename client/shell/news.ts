@@ -53,7 +53,7 @@ async function openNews(tapped: AlertTarget) {
 export function followServer() {
   push.onMessage(word => passOn(word));
   alerts.onTap(openNews);
-  // People who come back to the app see the news on its pages. `focusPage` removes the notifications of these news.
+  // People who come back to the app see the news on its pages. The pages then have the notifications removed.
   device.onPause(isPaused => {
     if (!isPaused) focusPage();
   });

@@ -9,6 +9,7 @@ import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { showFile, showLMSOvly } from './documents.ts';
 import { closeGallery, showInGallery } from './gallery.ts';
 import * as menu from './menu.ts';
+import { modules } from './modules.ts';
 import { opened, pageFilled, pageReady, signInAgain } from './open-account.ts';
 import { openBrowser } from './outside.ts';
 import { connection } from './server.ts';
@@ -25,6 +26,11 @@ function routeIframeCall(frameId: string, functionName: string, args: unknown[])
   page?.callQueue?.push({ success: functionName, param: args });
 }
 const doNothing = () => {};
+/** Removes the notifications of the news on a page's first screen. */
+function newsSeen(frameId: string) {
+  const word = modules.find(({ frame }) => frame?.id === frameId)?.push?.word;
+  if (word) alerts.removeSeen(word);
+}
 
 let reopening: Promise<boolean> | undefined;
 /**
@@ -50,6 +56,8 @@ const services = {
   // A page calls `pageReady` when it has drawn its first screen, and `pageFilled` when this shows the server's data.
   pageReady,
   pageFilled,
+  // A page calls this when people see its first screen, which has the news that notifications announce.
+  newsSeen,
   openModule: menu.openModule,
   showMenu: menu.showMenu,
   hideMenu: menu.hideMenu,

@@ -1,6 +1,7 @@
 /** The chat page of schools and coaching institutes. */
 import '../../kit/page.css';
 import './chat.css';
+import { shell } from '../../frame/shell.ts';
 import { redraw, wait } from '../../kit/draw.ts';
 import { isOnView } from '../../kit/focus.ts';
 import { startPage } from '../../kit/page.ts';
@@ -44,6 +45,10 @@ startPage({
     rfshPlaces: () => ready.then(renewGroups),
     // The worksheet player calls this after a worksheet, whose card in the chat then shows the new stars.
     updHwDtaWs: redraw,
+  },
+  whenShown() {
+    // The list of groups shows the news of all groups, but an open thread only those of its own.
+    if (thread.group && isOnTop(threadScreen)) shell.alerts?.removeSeen('chat', String(thread.group.id));
   },
   textsByCode,
   // A form reports a wrong field both at the field and in a toast.
