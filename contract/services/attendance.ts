@@ -86,9 +86,9 @@ const halfSigns = { first: ':fh', second: ':sh' } as const;
 /** "57:fhP:fh" for account 57, the first half and the letter "P". The parts are "57", ":fh", "P" and ":fh". */
 export const toNotice = (account: string, half: Half, letter: string) =>
   [account, halfSigns[half], letter, halfSigns[half]].join('');
-export function readNotice(text: string): { account: string; half: Half } {
-  const [account = ''] = text.split(':');
-  return { account, half: text.endsWith(halfSigns.first) ? 'first' : 'second' };
+export function readNotice(text: string): { account: string; half: Half; letter: string } {
+  const [account = '', signAndLetter = ''] = text.split(':');
+  return { account, half: text.endsWith(halfSigns.first) ? 'first' : 'second', letter: signAndLetter.slice(-1) };
 }
 
 type ReportRows = ReplyOf<typeof attendanceService, 'staffReport'>['rows'];

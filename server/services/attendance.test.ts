@@ -295,19 +295,24 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   setTime('08:05');
   await assert.rejects(checkInOrOut('out'), refused(commonCodes.withReason), 'she has not checked in');
   const office = asha().service(attendanceService);
-  /** Saves a letter for today: "A" absent, "f" there for the first half, "F" the same but late. */
-  const mark = (newLetter: string) =>
+  /**
+   * Saves a letter for today: "A" absent, "f" there for the first half, "F" the same but late. `noticed` is the letter in
+   * the notice that the office has unlocked the first half of her day.
+   */
+  const mark = (newLetter: string, noticed = 'f') =>
     office.saveStaffSheet({
       ...ignoredStaffFields,
       date: dateText(today()),
       marked: [id],
       letters: [newLetter],
-      // Tells her that the office has marked the first half of her day.
-      notices: [toNotice(id, 'first', 'f')],
+      notices: [toNotice(id, 'first', noticed)],
     });
+  const isToldOfMark = () => !!store.one("select 1 from feed_item where text like '%marked the first half%'");
   // The office marks her as absent before she comes. Her check-in corrects that.
+  await mark('A', 'A');
+  assert.ok(!isToldOfMark(), 'the half was unlocked, but got no tick');
   await mark('A');
-  assert.ok(store.one("select 1 from feed_item where text like '%marked the first half%'"));
+  assert.ok(isToldOfMark());
   const presenceNews = async () => (await attendanceNews(isha())).filter(text => text.startsWith('Isha Nair was'));
   assert.deepEqual(await presenceNews(), ['Isha Nair was absent on 15-Jun-2026.']);
   assert.equal((await checkInOrOut('in')).time, '08:05');

@@ -124,10 +124,12 @@ serve(attendanceService, {
     if (refusal) return refusal;
     const people = colleaguesOf(caller);
     if (!takeAttendance(sessionRegister(session), people, letters)) return notAllowed;
-    // Colleagues are told when half a day was marked for which they hadn't checked in.
+    // Colleagues are told when half a day was marked for which they hadn't checked in. The office can also unlock a half
+    // and leave it without a tick: then it isn't marked.
     for (const notice of new Set(notices)) {
-      const { account, half } = readNotice(notice);
-      if (people.some(({ id }) => String(id) === account)) tellMarked(caller, Number(account), half);
+      const { account, half, letter } = readNotice(notice);
+      const isMarked = staffLetters[letter]?.includes(half);
+      if (isMarked && people.some(({ id }) => String(id) === account)) tellMarked(caller, Number(account), half);
     }
     return {};
   },
