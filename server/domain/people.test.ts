@@ -6,6 +6,7 @@ import { orgTypes, roles } from '../../contract/records.ts';
 import { accessText, type OfficeRight, tokenOf } from '../../contract/rights.ts';
 import { attendanceService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
+import { duesService } from '../../contract/services/fees.ts';
 import {
   peopleService,
   placeService,
@@ -163,6 +164,22 @@ test('the office, the chat and the attendance list a class in the same order, wh
     sheet.people.map(({ name }) => name),
     names,
   );
+});
+
+test('two students of the same name can be told apart where somebody takes their attendance or their fees', async () => {
+  const { id, classId } = await placeNamed(asha(), '7 A');
+  const uma = { ...newcomer, first: 'Uma', last: 'Rao', place: id, classId };
+  await people(asha()).admitStudent({ ...uma, phones: '9777777771', admissionId: 'A 1' });
+  await people(asha()).admitStudent({ ...uma, phones: '9777777772', admissionId: 'A 2' });
+  const namesakes = (rows: readonly { name: string }[]) =>
+    rows.map(({ name }) => name).filter(name => name.startsWith('Uma Rao'));
+  const expected = ['Uma Rao (A 1)', 'Uma Rao (A 2)'];
+  const group = (await asha().service(chatService).groups()).groups.find(one => one.name === '7 A')!.key;
+  const sheet = await asha().service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school });
+  assert.deepEqual(namesakes(sheet.people), expected);
+  assert.deepEqual(namesakes((await asha().service(duesService).balances({ place: id })).students), expected);
+  // The office edits the names in this list, so nothing is added to them. It shows the phone numbers.
+  assert.deepEqual(namesakes(await studentsOf(asha(), '7 A')), ['Uma Rao', 'Uma Rao']);
 });
 
 test('two people who save the same student keep both changes', async () => {

@@ -9,6 +9,7 @@ import type { Named } from './classes.ts';
 import { now, plusDays } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { fullNameSql } from './names.ts';
+import { tellApart } from './namesakes.ts';
 import { refuse } from './refusals.ts';
 
 export interface Worksheet {
@@ -137,7 +138,7 @@ export function submissionOf(caller: Caller, id: string) {
 /** The students of a worksheet's class, each with the work that the student has handed in, if there is any. */
 export function studentsWithWork({ id, group }: { id: number; group: Group }) {
   const submissions = store.all<Submission>(`${submissionsSql} where w.id = ?`, id);
-  return studentsOf(group).map(({ id: student, name }) => ({
+  return tellApart(studentsOf(group)).map(({ id: student, name }) => ({
     name,
     submission: submissions.find(({ account }) => account === student),
   }));

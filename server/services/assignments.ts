@@ -26,6 +26,7 @@ import { today } from '../domain/clock.ts';
 import { chaptersOf } from '../domain/courses.ts';
 import { ownFiles } from '../domain/files.ts';
 import { materialIn } from '../domain/material.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import { placeName } from '../domain/places.ts';
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import { signedKey } from '../domain/secrets.ts';
@@ -55,7 +56,7 @@ serve(assignmentService, {
       .map(({ id, name, key }) => ({ id: String(id), name, key })),
   }),
   students: (caller, { place }) => ({
-    students: studentsToChoose(caller, place).map(({ id, name }) => ({
+    students: tellApart(studentsToChoose(caller, place)).map(({ id, name }) => ({
       id: String(id),
       name,
       key: signedKey('member', id),

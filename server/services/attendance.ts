@@ -19,6 +19,7 @@ import { type AcademicSession, type Named, sessionBefore, sessionIdOf, sessionOf
 import { dayLength, today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
 import { calendarYear, lessonReader, lessonRegister } from '../domain/lesson-attendance.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import { invalid, noSession, notAllowed, refuse } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { serve } from '../remoting.ts';
@@ -83,7 +84,7 @@ serve(attendanceService, {
     if (!session) return notAllowed;
     const refusal = whyClosed(caller, session, group);
     if (refusal) return refusal;
-    const people = studentsOf(group);
+    const people = tellApart(studentsOf(group));
     return {
       people: sheetRows(people, sheetDays(session)),
       leaves: leavesOf(people),
@@ -110,7 +111,7 @@ serve(attendanceService, {
     return {
       // While no session runs, this makes the reply a refusal. The page still shows the attendance that comes with it.
       ...whyClosed(caller, session),
-      people: sheetRows(colleaguesOf(caller), sheetDays(session)),
+      people: sheetRows(tellApart(colleaguesOf(caller)), sheetDays(session)),
       sessions: runningAndPreviousSession(caller, session).map(one => sessionRow(one)),
       times: timesToday(caller).map(({ account, ...times }) => ({ id: account, ...times })),
       checksIn: !!checkInRulesOf(caller),
@@ -171,7 +172,7 @@ serve(attendanceService, {
 serve(subjectAttendanceService, {
   subjectSheet(_, { group, subject }) {
     if (subject.class !== group.class) return notAllowed;
-    const people = studentsOf(group);
+    const people = tellApart(studentsOf(group));
     const year = today().slice(0, 4);
     return {
       people: sheetRows(people, lessonReader(group.section, subject)),

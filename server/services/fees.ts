@@ -20,6 +20,7 @@ import {
   sumOf,
 } from '../domain/fees.ts';
 import { refusalOfDay } from '../domain/ledger.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import {
   cancelReceipt,
   chargesOn,
@@ -184,7 +185,7 @@ serve(counterService, {
 
 serve(duesService, {
   balances: (caller, { place, session }) => ({
-    students: balancesIn(caller, place, session).map(({ id, name, balance, phones }) => ({
+    students: tellApart(balancesIn(caller, place, session)).map(({ id, name, balance, phones }) => ({
       id,
       name,
       balance: rupees(balance),
@@ -192,18 +193,21 @@ serve(duesService, {
       key: signedKey('member', id),
     })),
   }),
-  dues: caller => ({
-    students: duesOf(caller).map(({ id, name, balance, phones, placeName, class: classId, section }) => ({
-      id,
-      name,
-      balance: rupees(balance),
-      phones,
-      placeName,
-      classId,
-      place: section,
-      key: signedKey('member', id),
-    })),
-  }),
+  dues(caller) {
+    const students = tellApart(duesOf(caller), ({ placeName }) => placeName);
+    return {
+      students: students.map(({ id, name, balance, phones, placeName, class: classId, section }) => ({
+        id,
+        name,
+        balance: rupees(balance),
+        phones,
+        placeName,
+        classId,
+        place: section,
+        key: signedKey('member', id),
+      })),
+    };
+  },
   duesLines(_, { student }) {
     const carried = carriedBalance(student.id);
     const carriedLine = { name: 'Previous Balance', day: '', type: carriedType(carried), amount: withoutSign(carried) };

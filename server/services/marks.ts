@@ -27,6 +27,7 @@ import {
   refuseWrongMarks,
   saveMarks,
 } from '../domain/marks.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import { ownPupils, type Pupil, pupilWithResults } from '../domain/pupils.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
@@ -54,7 +55,7 @@ serve(markService, {
         name,
         graded: !!graded,
       })),
-      students: studentsOf(group).map(({ id, name }) => ({ id, name, place: placeIdOf(group) })),
+      students: tellApart(studentsOf(group)).map(({ id, name }) => ({ id, name, place: placeIdOf(group) })),
       grades: gradesOf(caller).map(({ name, point }) => ({ grade: name, point })),
     };
   },

@@ -1,6 +1,7 @@
 /** Handlers for the search for people and the profile of a student. */
 import { activityCodes } from '../../contract/codes.ts';
 import { rupees } from '../../contract/money.ts';
+import { roles } from '../../contract/records.ts';
 import { profileService, sessionIdIn, sessionText } from '../../contract/services/people.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf } from '../domain/chat.ts';
@@ -8,6 +9,7 @@ import { membersOf } from '../domain/chat-members.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { wireTime } from '../domain/clock.ts';
 import { balanceOf } from '../domain/fees.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import {
   addRemark,
   attendanceOf,
@@ -33,6 +35,10 @@ const personRow = (person: BranchPerson) => ({
   classId: person.class,
 });
 
+/** What the search shows below a name: the class of a student, or the phone number of a colleague. */
+const listedWith = ({ role, phone, className, sectionName }: BranchPerson) =>
+  role === roles.student ? `${className} ${sectionName}` : phone;
+
 /** The academic session that a page works in, or the one that runs when the page names none. */
 const sessionOrRunning = (caller: Caller, id: string) =>
   sessionOf(caller, id) ?? sessionOf(caller, caller.academicSession);
@@ -42,7 +48,7 @@ serve(profileService, {
     const session = sessionOrRunning(caller, sessionIdIn(pageSessionText));
     const found = typed.trim() ? searchPeople(caller, typed.trim(), session) : [];
     return {
-      people: found.map(person => ({
+      people: tellApart(found, listedWith).map(person => ({
         ...personRow(person),
         role: person.role,
         className: person.className,

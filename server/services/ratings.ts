@@ -13,6 +13,7 @@ import {
 import { placeIdOf } from '../domain/chat.ts';
 import { studentsOf, teaches } from '../domain/chat-members.ts';
 import { markedSubjects } from '../domain/marks.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import { ownPupil, type Pupil, pupilWithResults } from '../domain/pupils.ts';
 import { areaNamesFor, areRatingsValid, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
@@ -44,7 +45,7 @@ serve(ratingService, {
       cycle: cycle ? toCycleText(cycle) : null,
       // Pages send `kind` back with their next call, which ignores it.
       subjects: markedSubjects(group).map(({ id, name }) => ({ id: String(id), name, kind: 'S' })),
-      students: studentsOf(group).map(({ id, name }) => ({ id, name, place: placeIdOf(group) })),
+      students: tellApart(studentsOf(group)).map(({ id, name }) => ({ id, name, place: placeIdOf(group) })),
       areas: areaNames.length ? [{ names: areaNames.join(',') }] : [],
     };
   },

@@ -4,6 +4,7 @@ import { withChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { contactsOfAccounts, sendSms } from '../domain/messages.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import { studentsIn } from '../domain/people.ts';
 import { allPlacesOf } from '../domain/places.ts';
 import { invalid, refuse } from '../domain/refusals.ts';
@@ -46,7 +47,7 @@ serve(routeService, {
   students(caller, { route, place }) {
     const travellerIds = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
     return {
-      students: studentsIn(caller, place, sessionOf(caller, caller.academicSession))
+      students: tellApart(studentsIn(caller, place, sessionOf(caller, caller.academicSession)))
         .filter(({ active }) => active)
         .map(({ id, name, phone }) => ({
           name: name || phone,
@@ -60,14 +61,22 @@ serve(routeService, {
     if (place) setTravellers(caller, route, place, students, changedIds);
     return {};
   },
-  travellers: (_, { route }) => ({
-    travellers: travellersOn(route).map(({ id, account, name, place }) => ({
+  travellers(_, { route }) {
+    const students = travellersOn(route).map(({ id, account, name, place }) => ({
+      id: account,
       name,
       place: place ?? '',
-      student: account,
-      id,
-    })),
-  }),
+      travellerId: id,
+    }));
+    return {
+      travellers: tellApart(students, ({ place }) => place).map(({ id, name, place, travellerId }) => ({
+        name,
+        place,
+        student: id,
+        id: travellerId,
+      })),
+    };
+  },
   removeTraveller(_, { traveller }) {
     removeTraveller(traveller);
     return {};
