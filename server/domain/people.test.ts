@@ -535,6 +535,13 @@ test('a search finds students of the session and staff; a profile has family, fe
   // Ravi Sen, a teacher, comes after Ravi Kumar Das.
   assert.equal((await search('ravi')).at(-1)!.role, roles.staff);
   assert.deepEqual(await search('%'), [], 'a percent sign is searched for like any letter');
+  const { id, classId } = await placeNamed(asha(), '7 A');
+  const pupil = { ...newcomer, place: id, classId };
+  await people(asha()).admitStudent({ ...pupil, first: 'Élodie', last: "D'Souza", admissionId: 'B 1' });
+  await people(asha()).admitStudent({ ...pupil, first: 'Rohit', last: 'D’Souza', admissionId: 'B 2' });
+  for (const typed of ["d'souza", 'd’souza']) assert.equal((await search(typed)).length, 2, typed);
+  // Pages send the text in small letters.
+  assert.equal((await search('élodie')).length, 1);
   assert.deepEqual(await search('das '.repeat(20_000)), [], 'a whole text that somebody has pasted finds nobody');
 
   const { key } = found.find(({ name }) => name === 'Meera Das')!;

@@ -51,13 +51,19 @@ export const searchPeople = ({ branch }: Caller, text: string, session: Academic
      limit ${searchLimit}`,
     { branch, session: session?.id ?? null, ...searchPatterns(text) },
   );
+/** Whether a letter has a capital form that `lower` in the database leaves as it is, because it knows only A to Z. */
+const hasUnknownCapital = (letter: string) => letter > 'z' && letter.toLowerCase() !== letter.toUpperCase();
 /**
  * The patterns for `like`. "%" and "_" have a meaning there, so those in the text are escaped. No name has 100 letters,
  * and SQLite fails with very long patterns, so the rest of a longer text is left out.
  */
 function searchPatterns(text: string) {
   const escaped = text.slice(0, 100).replace(/[\\%_]/g, '\\$&');
-  return { contains: `%${escaped}%`, begins: `${escaped}%`, wordBegins: `% ${escaped}%` };
+  // "_" fits any letter. Some phones type "D’Souza" and others "D'Souza", and "é" has to find "Élodie".
+  const pattern = escaped
+    .replace(/['’]/g, '_')
+    .replace(/\p{L}/gu, letter => (hasUnknownCapital(letter) ? '_' : letter));
+  return { contains: `%${pattern}%`, begins: `${pattern}%`, wordBegins: `% ${pattern}%` };
 }
 
 /** The other students with the same mobile number, who are mostly brothers and sisters. */
