@@ -8,6 +8,13 @@ import { html, nothing } from 'lit-html';
 /** A text that always stays in one line, such as a date. */
 export const oneLine = (text: string) => html`<span class="one-line">${text}</span>`;
 
+/**
+ * A text that can be long, such as an address. A wide window keeps room for some of its words in a line, however long the
+ * words in the other columns are.
+ */
+export const wideText = (text: string | null) =>
+  html`<span class=${(text ?? '').length > 20 ? 'wide-text' : ''}>${text}</span>`;
+
 /** A number, which wide windows align with the other numbers of its column. */
 export const figure = (value: unknown) => html`<span class="figure">${value}</span>`;
 

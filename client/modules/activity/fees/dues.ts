@@ -9,7 +9,7 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { oneLine, recordTable } from '../../../kit/record-table.ts';
+import { oneLine, recordTable, wideText } from '../../../kit/record-table.ts';
 import { createRecords, dial, recordRow } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { may } from '../institute.ts';
@@ -87,7 +87,7 @@ const rowButtons = (student: Owing) =>
     <button class="quiet" aria-label="Notify ${student.name}" @click=${() => remind([student])}>Notify</button>`;
 const columns = {
   Name: ({ name }: Owing) => name,
-  [isSchool ? 'Class' : 'Batch']: ({ placeName }: Owing) => placeName,
+  [isSchool ? 'Class' : 'Batch']: ({ placeName }: Owing) => wideText(placeName),
   Phone: ({ phones }: Owing) => phones.split(',').filter(Boolean).join(', '),
   Dues: ({ balance }: Owing) => html`<b class="figure">${amount(balance)}</b>`,
   '': rowButtons,

@@ -15,7 +15,6 @@ import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createPages } from '../../../kit/pages.ts';
-import { oneLine } from '../../../kit/record-table.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
@@ -105,28 +104,30 @@ const attachmentsOf = (notice: Notice) => {
   const files = readRowList(notice.files);
   return files.length ? showAttachments(files) : '';
 };
+const toggleText = ({ id }: Notice) => {
+  unfolded[id] = !unfolded[id];
+};
+/** A phone shows the first line of a notice, and a wide window the first lines, until the notice is unfolded. */
+const foldedText = (notice: Notice) =>
+  html`<div class=${unfolded[notice.id] ? '' : 'clipped'} @click=${() => toggleText(notice)}>
+    ${richText(notice.text, { markup: true })}</div>`;
+const foldButton = (notice: Notice) =>
+  html`<button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[notice.id]}
+    @click=${() => toggleText(notice)}>${icon('down')}</button>`;
 const columns = {
   Date: ({ date }: Notice) => dayCell(date),
-  Notice: (notice: Notice) => html`${richText(notice.text, { markup: true })}${attachmentsOf(notice)}`,
-  From: ({ author }: Notice) => oneLine(author),
-  '': websiteSwitch,
+  Notice: (notice: Notice) => html`${foldedText(notice)}${attachmentsOf(notice)}<small>- ${notice.author}</small>`,
+  '': (notice: Notice) => html`${websiteSwitch(notice)}${foldButton(notice)}`,
 };
-const noticeRow = (notice: Notice) => {
-  const { id, text, author, date } = notice;
-  const toggleText = () => {
-    unfolded[id] = !unfolded[id];
-  };
-  return html`<li class="notice">
-    ${dateBlock(date)}
+const noticeRow = (notice: Notice) => html`<li class="notice">
+    ${dateBlock(notice.date)}
     <div class="text">
-      <div class=${unfolded[id] ? '' : 'clipped'} @click=${toggleText}>${richText(text, { markup: true })}</div>
+      ${foldedText(notice)}
       ${attachmentsOf(notice)}
-      <footer><small>- ${author}</small>${websiteSwitch(notice)}</footer>
+      <footer><small>- ${notice.author}</small>${websiteSwitch(notice)}</footer>
     </div>
-    <button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[id]}
-      @click=${toggleText}>${icon('down')}</button>
+    ${foldButton(notice)}
   </li>`;
-};
 const listScreen: Screen = {
   title: 'Notice',
   cssClass: 'notices',

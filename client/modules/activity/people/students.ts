@@ -11,6 +11,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
+import { wideText } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, go, type Screen } from '../../../kit/screens.ts';
@@ -41,7 +42,7 @@ const columns = {
   ...(isSchool && {
     Father: ({ father }: Student) => father,
     Mother: ({ mother }: Student) => mother,
-    Address: ({ address }: Student) => address,
+    Address: ({ address }: Student) => wideText(address),
   }),
 };
 /** Nobody can be admitted to a class of an earlier academic session. */

@@ -5,7 +5,7 @@ import { serviceOf } from '../../../frame/server.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
 import { foldedRow } from '../../../kit/fold.ts';
 import { createPages } from '../../../kit/pages.ts';
-import { oneLine } from '../../../kit/record-table.ts';
+import { wideText } from '../../../kit/record-table.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionService);
@@ -14,8 +14,8 @@ type Suggestion = RowOf<typeof suggestionService, 'suggestions', 'rows'>;
 const columns = {
   Date: ({ date }: Suggestion) => dayCell(date),
   Title: ({ title }: Suggestion) => title,
-  Suggestion: ({ text }: Suggestion) => text,
-  From: ({ sender, class: className }: Suggestion) => oneLine(`${sender} (${className})`),
+  Suggestion: ({ text }: Suggestion) => wideText(text),
+  From: ({ sender, class: className }: Suggestion) => `${sender} (${className})`,
 };
 
 export async function showSuggestions() {

@@ -4,7 +4,7 @@ import type { QuestionRow } from '../../../../contract/services/questions.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createReading } from '../../../kit/reading.ts';
-import { figure, oneLine } from '../../../kit/record-table.ts';
+import { figure } from '../../../kit/record-table.ts';
 import { go, optionsButton, type Screen, screenAside } from '../../../kit/screens.ts';
 import { refreshSubjects } from '../courses/subjects.ts';
 import { loadStats } from '../home/stats.ts';
@@ -39,7 +39,7 @@ const columns = () => ({
   Subject: ({ subject }: QuestionRow) => subject,
   Asked: ({ author, place, time }: QuestionRow) => {
     const details = [place, time && todayOrAgo(time)].filter(Boolean);
-    return html`${oneLine(author)} ${details.map(text => html`<small>${text}</small>`)}`;
+    return html`${author} ${details.map(text => html`<small>${text}</small>`)}`;
   },
   Answers: ({ answers }: QuestionRow) => figure(answers),
   Votes: ({ likes }: QuestionRow) => figure(likes),
