@@ -178,6 +178,10 @@ test('two students of the same name can be told apart where somebody takes their
   const sheet = await asha().service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school });
   assert.deepEqual(namesakes(sheet.people), expected);
   assert.deepEqual(namesakes((await asha().service(duesService).balances({ place: id })).students), expected);
+  const { members } = await asha()
+    .service(chatService)
+    .members({ branch: '', group, type: orgTypes.school, kind: 'class' });
+  assert.deepEqual(namesakes(members.map(({ first, last }) => ({ name: `${first} ${last}` }))), expected);
   // The office edits the names in this list, so nothing is added to them. It shows the phone numbers.
   assert.deepEqual(namesakes(await studentsOf(asha(), '7 A')), ['Uma Rao', 'Uma Rao']);
 });

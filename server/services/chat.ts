@@ -20,6 +20,7 @@ import {
   accountOfColleague,
   addMember,
   colleaguesOf,
+  type Member,
   membershipOf,
   membersOf,
   removeMember,
@@ -41,6 +42,7 @@ import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { addHomework, subjectsIn, takeBackHomework } from '../domain/homework.ts';
 import { fullName } from '../domain/names.ts';
+import { numbersOfNamesakes } from '../domain/namesakes.ts';
 import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
@@ -239,14 +241,22 @@ serve(chatService, {
 
   members(caller, { group }) {
     const seesAllNumbers = mayCallStudents(caller);
+    const members = membersOf(group);
+    // A message that is meant for one family must not go to another one. Students don't see each other's admission ids.
+    const numbers = numbersOfNamesakes(
+      caller.student
+        ? []
+        : members.map(({ account, first_name, last_name }) => ({ id: account, name: fullName(first_name, last_name) })),
+    );
+    const numberBehind = ({ account }: Member) => (numbers.has(account) ? `(${numbers.get(account)})` : null);
     return {
-      members: membersOf(group).map(member => ({
+      members: members.map(member => ({
         id: String(member.person),
         key: signedKey('user', member.person),
         account: String(member.account),
         accountKey: signedKey('member', member.account),
         first: member.first_name ?? '',
-        last: member.last_name,
+        last: fullName(member.last_name, numberBehind(member)) || null,
         phone: seesAllNumbers || !isStudent(member) ? member.phone : null,
         role: member.role,
         photo: member.photo,
