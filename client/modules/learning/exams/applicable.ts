@@ -7,6 +7,7 @@ import { readSections } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
+import { studentCount } from '../../../kit/people.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
@@ -139,7 +140,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
     if (!chosen.length) return say(texts.chooseOne);
     // A student of two batches is listed in both.
     const chosenKeys = [...new Set(chosen.map(({ key }) => key))];
-    if (!(await askSure(`Save: ${chosenKeys.length} students`))) return;
+    if (!(await askSure(`Save: ${studentCount(chosenKeys.length)}`))) return;
     const call = exams.changePart({
       ...params,
       sections: [...new Set(chosen.map(({ section }) => section))],
