@@ -17,6 +17,8 @@ export const sources = {
 export type Source = keyof typeof sources;
 export const sourceKind = 'reference-1|hoarding-2|pamphlets-3|printedAd-4|onlineAd-5';
 
+/** A list of enquiries has this many closed ones at most, the newest ones. */
+export const mostClosedEnquiries = 300;
 export const enquiryService = service('dwrCoachingOVService', {
   /**
    * `phones`: the number and an alternate one, which can be empty: "9800000001,". `reminder`: the day on which to call

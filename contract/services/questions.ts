@@ -15,6 +15,8 @@ export const limits = {
 } as const;
 /** The name under which the server stores the files of questions and answers. */
 export const filesModule = 'LMSQA';
+/** The list of open questions has this many at most, the newest ones. */
+export const mostOpenQuestions = 200;
 /** How many comments come with a question. `moreComments` loads the rest. */
 export const firstCommentCount = 5;
 

@@ -1,7 +1,13 @@
 /** Enquiries: people who ask a branch about joining a class, and the office's remarks on each call with them. */
 import { letterOf } from '../../contract/kinds.ts';
 import { allClasses } from '../../contract/services/classes.ts';
-import { type Level, levelKind, type Source, sourceKind } from '../../contract/services/enquiries.ts';
+import {
+  type Level,
+  levelKind,
+  mostClosedEnquiries,
+  type Source,
+  sourceKind,
+} from '../../contract/services/enquiries.ts';
 import { newsTitle } from '../../contract/services/feed.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -29,8 +35,6 @@ export interface Enquiry extends EnquiryDetails {
 }
 export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
-/** A list shows this many closed enquiries, the newest ones. */
-const mostClosed = 300;
 /**
  * Each academic session has classes of its own. Whoever asked about "Class 5" last year is listed under this year's
  * "Class 5", because both have the same name.
@@ -59,7 +63,7 @@ export const enquiriesOf = ({ branch }: Caller, classId: string) =>
     `select * from (
        select *, row_number() over (partition by open order by id desc) row_number from enquiry
        where branch = :branch and ${classId === allClasses ? 'true' : isAboutClassSql}) e
-     where open = 1 or row_number <= ${mostClosed} order by reminder, id`,
+     where open = 1 or row_number <= ${mostClosedEnquiries} order by reminder, id`,
     { branch, classId },
   );
 

@@ -6,6 +6,7 @@ import {
   acceptedText,
   type CommentRow,
   firstCommentCount,
+  mostOpenQuestions,
   noQuestion,
   type QuestionRow,
 } from '../../contract/services/questions.ts';
@@ -130,11 +131,16 @@ export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
 export const questionList = (caller: Caller, { id }: Question) => questionsWhere(caller, 'q.id = :id', { id });
 
 /**
- * The newest 200 open questions of the subjects of which the caller is an author, or of all subjects if the caller
+ * The newest open questions of the subjects of which the caller is an author, or of all subjects if the caller
  * manages the courses. Older questions appear as newer ones are closed.
  */
 export const openQuestions = (caller: Caller) =>
-  questionsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');
+  questionsWhere(
+    caller,
+    `q.closed is null and ${maySeeChapterSql(caller)}`,
+    {},
+    `q.id desc limit ${mostOpenQuestions}`,
+  );
 
 /**
  * Counts all open questions of the subjects that `openQuestions` covers. `pending` counts those that have no answer yet

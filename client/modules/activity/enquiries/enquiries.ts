@@ -3,7 +3,13 @@ import './enquiries.css';
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { text } from '../../../../contract/rules.ts';
-import { type Enquiry, enquiryService, levels, sources } from '../../../../contract/services/enquiries.ts';
+import {
+  type Enquiry,
+  enquiryService,
+  levels,
+  mostClosedEnquiries,
+  sources,
+} from '../../../../contract/services/enquiries.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, daysAway, schoolDay } from '../../../kit/dates.ts';
@@ -45,6 +51,8 @@ export const showEnquiries = () => chooseClass({ title: classesTitle, list: 'wit
 async function showEnquiriesAbout({ id }: Class) {
   const read = async () => (await ask(server.enquiries({ classId: id }), { coversPage: true }))?.enquiries;
   if (!(await enquiries.load(read))) return;
+  const lacksOldest = () =>
+    enquiries.state.tab === 'Closed' && enquiries.rows.filter(tabs.Closed).length >= mostClosedEnquiries;
   /** Writes an SMS to the people in the tab on view. */
   function writeToTab() {
     // `state.tab` is empty until somebody has chosen a tab. Until then the list shows "Open".
@@ -60,7 +68,7 @@ async function showEnquiriesAbout({ id }: Class) {
       { label: 'Send SMS', run: writeToTab },
     ],
     view: () =>
-      enquiries.view(
+      html`${enquiries.view(
         one =>
           recordRow({
             title: one.name,
@@ -70,7 +78,7 @@ async function showEnquiriesAbout({ id }: Class) {
             open: () => openEnquiry(one),
           }),
         { label: 'Enquiries', icon: 'question', tabs, table: WEB && { columns, open: openEnquiry } },
-      ),
+      )}${lacksOldest() ? html`<p class="none">These are the newest ${mostClosedEnquiries}.</p>` : ''}`,
     ...(WEB && { reopen: rowOpener(() => enquiries.rows, openEnquiry) }),
   };
   go(list, id);

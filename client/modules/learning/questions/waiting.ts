@@ -1,6 +1,6 @@
 /** The screen on which staff see the open questions of their subjects. */
 import { html } from 'lit-html';
-import type { QuestionRow } from '../../../../contract/services/questions.ts';
+import { mostOpenQuestions, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createReading } from '../../../kit/reading.ts';
@@ -47,7 +47,7 @@ const columns = () => ({
   ...(managesCourses() && { '': (question: QuestionRow) => optionsButton(question.text, () => options(question)) }),
 });
 
-const list = (questions: readonly QuestionRow[]) =>
+const rowsOf = (questions: readonly QuestionRow[]) =>
   questionList(
     questions,
     {
@@ -61,10 +61,14 @@ const list = (questions: readonly QuestionRow[]) =>
       whenEmpty: { text: 'Nothing is open', hint: 'New questions of your students appear here.' },
     },
   );
+const view = (questions: readonly QuestionRow[]) =>
+  questions.length < mostOpenQuestions
+    ? rowsOf(questions)
+    : html`${rowsOf(questions)}<p class="none">Older questions follow once some of these are closed.</p>`;
 const screen: Screen = {
   title: 'Questions & Answers',
   staysBeside: true,
-  view: () => waiting.view(list),
+  view: () => waiting.view(view),
   afterLeaving() {
     // The home behind this screen shows the number of open questions and the subjects. Both may have changed meanwhile.
     void loadStats();
