@@ -3,13 +3,13 @@ import { html } from 'lit-html';
 
 /**
  * "AR" for "Asha Rao (7 B)": what stands in brackets gives no letter. A number at the start of a word counts as one
- * letter, so the chat group "10 B" has "10B".
+ * letter, so the chat group "10 B" has "10B". The dash in "XII - Science A" is left out: it has "XS".
  */
 const initials = (name: string) =>
   name
     .replace(/ \(.*/, '')
     .split(/\s+/)
-    .filter(Boolean)
+    .filter(word => /^[\p{L}\p{N}]/u.test(word))
     .slice(0, 2)
     .map(word => /^\d\d?/.exec(word)?.[0] ?? [...word][0]!.toUpperCase())
     .join('');
