@@ -33,7 +33,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await home.getByRole('button', { name: 'Save' }).click();
   // Phones add a blank behind a suggested word. The field is emptied all the same.
   await home.getByLabel('Add Remark').fill('Visits on Monday ');
-  await home.getByRole('button', { name: 'Send remark' }).click();
+  await home.getByLabel('Add Remark').press('Enter');
   await expect(home.getByRole('list', { name: 'Remarks' })).toContainText('Now Visits on Monday');
   await expect(home.getByLabel('Add Remark')).toHaveValue('');
   const sms = home.getByRole('button', { name: 'Send SMS' });

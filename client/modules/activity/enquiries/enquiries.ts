@@ -102,7 +102,8 @@ function createRemarks(
     const reply = await ask(server.remarks({ enquiry: id }));
     if (reply) state.remarks = reply.remarks;
   }
-  async function add() {
+  async function add(event: Event) {
+    event.preventDefault();
     if (!form.isValid()) return;
     const typed = { ...form.values };
     const { text } = form.read();
@@ -118,8 +119,8 @@ function createRemarks(
       <ul aria-label="Remarks">${state.remarks.map(
         ({ text, time }) => html`<li><time>${dateText(time, 'dd Mmm yyyy') || 'Now'}</time> ${text}</li>`,
       )}</ul>
-      <div class="add">${form.fields()}
-        <button class="tool" aria-label="Send remark" @click=${add}>${icon('send')}</button></div>
+      <form class="add" @submit=${add}>${form.fields()}
+        <button class="tool" aria-label="Send remark">${icon('send')}</button></form>
     </section>`;
   return { form, view };
 }
