@@ -46,13 +46,18 @@ async function clickAside(event: Event) {
 /** The main button at the foot of the open screen, such as "Save". */
 const mainButton = () => document.querySelector<HTMLButtonElement>('.screen:not(.covered) > .do .main:last-child');
 /**
+ * Where Enter saves. On a radio button that isn't chosen yet, and on a box that is no cell of a sheet, Enter presses the
+ * button instead: otherwise it would save the form without what the person has just wanted to choose.
+ */
+const fields = '.score-table input, .form input, .people-sheet [role=checkbox], [role=radio][aria-checked=true]';
+/**
  * Presses the main button: on Enter in a field, and anywhere on Ctrl+Enter or Ctrl+S. In a <form> the browser itself
  * saves on Enter.
  */
 function saveByKey(event: KeyboardEvent) {
   const target = event.target as HTMLElement;
   const hasCtrl = event.ctrlKey || event.metaKey;
-  const isField = target.matches('.score-table input, .form input, .screen :is([role=checkbox], [role=radio])');
+  const isField = target.matches(fields);
   const isSavedByBrowser = target.matches('form input');
   const isEnter = event.key === 'Enter' && (hasCtrl || (isField && !isSavedByBrowser));
   const isCtrlS = hasCtrl && event.key.toLowerCase() === 's';
