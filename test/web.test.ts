@@ -30,6 +30,18 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
   // The heading of the home is the academic session, such as "2026-27".
   await expect(erp.getByRole('heading', { name: /^\d{4}-\d\d$/ })).toBeVisible();
+  // Enter chooses a radio button, as a click does.
+  const notices = erp.getByRole('radio', { name: 'Notice' });
+  await notices.press('Enter');
+  await expect(notices).toBeChecked();
+  // The ledger of a typed date opens once the date is complete.
+  await menu.getByRole('button', { name: 'Earning' }).click();
+  const day = erp.getByLabel('Day', { exact: true });
+  await day.pressSequentially('01312026');
+  await day.press('Enter');
+  await expect(erp.getByRole('status').getByText('31 Jan 2026')).toBeVisible();
+  await expect(day).toHaveValue('2026-01-31');
+  await menu.getByRole('button', { name: 'Home', exact: true }).click();
   // A screen that was opened from the home is marked in the menu, too.
   await erp.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');

@@ -35,17 +35,45 @@ export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back
 export const periodText = (period: Period) =>
   dateText(period.from, isOneDay(period) ? 'dd Mmm yyyy' : settings.monthFormat);
 
+/**
+ * The day that somebody is typing on a keyboard, "" while it is incomplete. Each key makes another day of it, so it is
+ * opened on Enter or when the field is left. Undefined while nobody types.
+ */
+let typedDay: string | undefined;
+/** The typed day. When the screen was closed meanwhile, nobody is typing any more. */
+const dayInField = () => (document.activeElement?.matches('.period input') ? typedDay : undefined);
+
 /** An invisible control over the name of the period. A tap there opens the calendar or the list of months. */
 function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {
   if (isOneDay(period)) {
-    const chooseDay = (event: Event) => {
-      const day = typed(event);
-      // The device's calendar can also clear the field. The day on view then stays.
-      if (isDay(day)) change(dayOf(day));
+    const stopTyping = () => {
+      typedDay = undefined;
     };
-    return html`<input type="date" aria-label="Day" .value=${live(period.from)}
-      @click=${(event: Event) => (event.target as HTMLInputElement).showPicker()}
-      @change=${chooseDay}>`;
+    const openDay = (event: Event) => {
+      const day = typed(event);
+      stopTyping();
+      // The device's calendar can also clear the field. The day on view then stays.
+      if (isDay(day) && day !== period.from) change(dayOf(day));
+    };
+    const readKey = (event: KeyboardEvent) => {
+      if (event.key === 'Enter') openDay(event);
+      // The space bar opens the calendar, where a chosen day opens at once. Escape closes the screen.
+      else if (event.key === ' ' || event.key === 'Escape') stopTyping();
+      else if (/^(\d|Arrow.*)$/.test(event.key)) typedDay ??= period.from;
+    };
+    const readDay = (event: Event) => {
+      if (typedDay === undefined) openDay(event);
+      else typedDay = typed(event);
+    };
+    const leave = (event: Event) => {
+      if (typedDay !== undefined) openDay(event);
+    };
+    const openCalendar = (event: Event) => {
+      stopTyping();
+      (event.target as HTMLInputElement).showPicker();
+    };
+    return html`<input type="date" aria-label="Day" .value=${live(dayInField() ?? period.from)}
+      @click=${openCalendar} @focus=${stopTyping} @keydown=${readKey} @change=${readDay} @blur=${leave}>`;
   }
   // With the arrows people can reach a month that the list does not have.
   const choices = months.some(({ from }) => from === period.from) ? months : [...months, period];
@@ -58,9 +86,11 @@ function control(period: Period, change: (period: Period) => unknown, months: re
 /** Draws the bar. `months` are the months to choose from, by default the last twelve. A bar for days ignores them. */
 export function periodBar(period: Period, change: (period: Period) => unknown, months?: readonly Period[]) {
   const what = isOneDay(period) ? 'day' : 'month';
+  const typedNow = dayInField() ?? '';
+  const shown = isOneDay(period) && isDay(typedNow) ? dayOf(typedNow) : period;
   return html`<div class="period">
     <button class="tool" aria-label="Previous ${what}" @click=${() => change(shiftPeriod(period, -1))}>${icon('back')}</button>
-    <span><b role="status">${periodText(period)}</b>${icon('down')}${control(period, change, months)}</span>
+    <span><b role="status">${periodText(shown)}</b>${icon('down')}${control(period, change, months)}</span>
     <button class="tool" aria-label="Next ${what}" @click=${() => change(shiftPeriod(period, 1))}>${icon('next')}</button>
   </div>`;
 }
