@@ -42,6 +42,15 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await expect(erp.getByRole('status').getByText('31 Jan 2026')).toBeVisible();
   await expect(day).toHaveValue('2026-01-31');
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
+  // Without a connection, a screen that has not been loaded yet opens only once the connection is back.
+  await page.context().setOffline(true);
+  const logins = menu.getByRole('button', { name: 'Logins' });
+  await logins.click();
+  await expect(page.getByText('No internet connection.').first()).toBeVisible();
+  await page.context().setOffline(false);
+  await logins.click();
+  await expect(logins).toHaveAttribute('aria-current', 'page');
+  await menu.getByRole('button', { name: 'Home', exact: true }).click();
   // A screen that was opened from the home is marked in the menu, too.
   await erp.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');

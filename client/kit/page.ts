@@ -37,6 +37,9 @@ const fileNotLoaded = /dynamically imported module|importing a module script/i;
  */
 async function offerRestart({ reason }: PromiseRejectionEvent) {
   if (!fileNotLoaded.test(String(reason))) return;
+  // Without a connection, a restart of the web edition would end on an error page of the browser. Once the connection is
+  // back, the button opens its screen.
+  if (WEB && !(await connection.check())) return tell('showNoInternet');
   if (await showConfirm('This screen could not be loaded. Restart the app ?')) window.parent.location.reload();
 }
 
