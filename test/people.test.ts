@@ -148,9 +148,11 @@ test('a colleague who gets or loses a right sees the difference as soon as she r
   await home.getByRole('button', { name: 'Isha Nair' }).click();
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await expect(home.getByRole('checkbox', { name: 'Chat' })).toBeChecked();
-  /** Asha gives Isha the right to see the students, or takes it back. Then Isha refreshes her home. */
+  /** Asha gives Isha the rights to see students and staff, or takes them back. Then Isha refreshes her home. */
   const switchStudentRight = async () => {
-    await home.getByRole('group', { name: 'Statistics' }).getByRole('checkbox', { name: 'Student' }).click();
+    for (const name of ['Student', 'Staff']) {
+      await home.getByRole('group', { name: 'Statistics' }).getByRole('checkbox', { name }).click();
+    }
     await home.getByRole('button', { name: 'Save' }).click();
     await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
     await ishasHome.getByRole('button', { name: 'Refresh' }).click();
@@ -160,6 +162,17 @@ test('a colleague who gets or loses a right sees the difference as soon as she r
   await figures.getByRole('button', { name: 'Student' }).dblclick();
   await ishasHome.getByRole('button', { name: /7 - A/ }).click();
   await expect(ishasHome.getByRole('button', { name: /^Maya Joshi/ })).toBeVisible();
+  await ishasHome.getByRole('button', { name: 'Back' }).click();
+  await ishasHome.getByRole('button', { name: 'Back' }).click();
+
+  // Isha can give colleagues no more rights than she has, and can't terminate herself.
+  await figures.getByRole('button', { name: 'Staff' }).click();
+  await ishasHome.getByRole('button', { name: 'Isha Nair' }).click();
+  await expect(ishasHome.getByRole('button', { name: 'Save' })).toBeVisible();
+  await expect(ishasHome.getByRole('button', { name: 'Terminate' })).toBeHidden();
+  await ishasHome.getByRole('tab', { name: 'Assign Access' }).click();
+  await expect(ishasHome.getByRole('checkbox', { name: 'Chat' })).toBeEnabled();
+  await expect(ishasHome.getByRole('checkbox', { name: 'Dues' })).toBeDisabled();
   await ishasHome.getByRole('button', { name: 'Back' }).click();
   await ishasHome.getByRole('button', { name: 'Back' }).click();
 
@@ -210,6 +223,7 @@ test('a person who changes her phone number has to confirm it with a one-time pa
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
   // Asha is still signed in: her details stay open, and after a reload the app asks for no password.
   await home.getByRole('tab', { name: 'Assign Access' }).click();
+  await expect(home.getByText('Administrators have all rights.')).toBeVisible();
   await asha.page.reload();
   await asha.open('Asha Rao');
   // What she answered about her mail address counts only for the old number, so the app asks again.

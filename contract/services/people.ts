@@ -102,6 +102,8 @@ export const peopleService = service('dwrCoachingOVService', {
     documents: `schRes: file name _ ${documentType}`,
     enrolments: 'subLst: id course batch since? ended:1/0 batchId',
     rights: as<string | null>('xl'),
+    /** Set for administrators, who have all rights. */
+    isAdministrator: valued('yes?', 'adm'),
   }),
   addDocument: adds('saveDocument', managers, `file:upload name ${documentType} member:member $otype`),
   changeDocument: sets('updDocument', managers, `${documentType} document:document $otype`),

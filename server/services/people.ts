@@ -202,6 +202,7 @@ serve(peopleService, {
     documents: documentsOf(member),
     enrolments: enrolmentsOf(member),
     rights: accessOf(member),
+    isAdministrator: member.role === roles.administrator || null,
   }),
 
   addDocument(caller, { file, name, type, member }) {

@@ -1,6 +1,13 @@
 /** The tab in which an administrator edits a colleague's rights. Its buttons come from the table of rights. */
 import { html } from 'lit-html';
-import { type AccessButton, accessGroups, accessText, isPersonal, tokensOf } from '../../../../contract/rights.ts';
+import {
+  type AccessButton,
+  accessGroups,
+  accessText,
+  holdsToken,
+  isPersonal,
+  tokensOf,
+} from '../../../../contract/rights.ts';
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
@@ -9,6 +16,7 @@ import { store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
 import { leaveUnsaved } from '../../../kit/screens.ts';
 import { lastSaveHadNoReply } from '../../../kit/waiting.ts';
+import { institute } from '../institute.ts';
 import type { MemberTab } from './member.ts';
 
 const server = serviceOf(peopleService);
@@ -21,6 +29,15 @@ const groupsOfInstitute = groups.map(({ title, buttons }) => ({
 }));
 /** The screen begins with the buttons for the modules, which the stored text has at its end. */
 const groupsOnScreen = [groupsOfInstitute.at(-1)!, ...groupsOfInstitute.slice(0, -1)];
+
+/** Nobody gives or takes a right that they don't have themselves: the server would refuse the whole save. */
+const mayGive = ({ tokens }: AccessButton) => tokens.every(token => holdsToken(institute, token));
+const mayGiveAll = () => groupsOnScreen.every(({ buttons }) => buttons.every(mayGive));
+
+/** The tab of an administrator, whose rights can't be chosen. */
+export const administratorsAccess: MemberTab = {
+  view: () => html`<div class="access"><p class="hint">Administrators have all rights.</p></div>`,
+};
 
 /** The tokens that only one of the two lists has. */
 const differenceOf = (one: readonly string[], other: readonly string[]) => [
@@ -70,15 +87,17 @@ export function accessTab(member: string, access: string | null): MemberTab {
 
   return {
     view: () =>
-      html`<div class="access">${groupsOnScreen.map(
-        ({ title, buttons }) => html`<fieldset>
+      html`<div class="access">
+        ${mayGiveAll() ? '' : html`<p class="hint">You can only change rights that you have yourself.</p>`}
+        ${groupsOnScreen.map(
+          ({ title, buttons }) => html`<fieldset>
         ${title ? html`<legend>${title}</legend>` : ''}
         <div class="choices" role="group" aria-label=${title || 'Modules'}>${buttons.map(
           button =>
-            html`<button role="checkbox" aria-checked=${isMarked(button)}
+            html`<button role="checkbox" aria-checked=${isMarked(button)} ?disabled=${!mayGive(button)}
               @click=${() => flip(button)}>${button.label}</button>`,
         )}</div></fieldset>`,
-      )}</div>`,
+        )}</div>`,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: isChanged,
     mayLeave: () => leaveUnsaved(isChanged),

@@ -6,7 +6,7 @@ import { roles } from '../../../../contract/records.ts';
 import type { ReplyOf } from '../../../../contract/service.ts';
 import { type Colleague, peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { isSchool } from '../../../frame/session.ts';
+import { account, isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -15,7 +15,7 @@ import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
-import { accessTab } from './access.ts';
+import { accessTab, administratorsAccess } from './access.ts';
 import {
   bloodGroup,
   dateOfBirth,
@@ -66,7 +66,7 @@ export async function showStaff() {
 type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 const readDetails = ({ id }: Colleague) => ask(server.details({ role: roles.staff, member: id }), { coversPage: true });
 /** Each colleague gets a new screen, so that a slow save can't end up on the colleague who was opened after it. */
-function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDetails): Screen {
+function colleagueScreen(colleague: Colleague, { rights, documents, isAdministrator }: StoredDetails): Screen {
   const { id } = colleague;
   /** Returns the colleague's row with everything that was saved since this screen was opened. */
   const current = staff.follow(colleague);
@@ -99,10 +99,13 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
       if (saved) staff.change(colleague, saved);
       return saved;
     },
+    // Nobody can terminate themselves.
     belowFields: () =>
-      html`<button type="button" class="main ${isActive() ? 'ends' : 'soft'}" @click=${terminateOrReappoint}>${
-        isActive() ? 'Terminate' : 'ReAppoint'
-      }</button>`,
+      id === account.member
+        ? ''
+        : html`<button type="button" class="main ${isActive() ? 'ends' : 'soft'}" @click=${terminateOrReappoint}>${
+            isActive() ? 'Terminate' : 'ReAppoint'
+          }</button>`,
   });
   const readDocuments = async () => (await readDetails(colleague))?.documents;
   const screen = memberScreen({
@@ -110,7 +113,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
     top: () => portrait(current(), uploadModules.staffPhoto, photo => staff.change(colleague, { photo })),
     tabs: {
       Details: { ...details, actions: () => (isActive() ? details.actions!() : []) },
-      'Assign Access': accessTab(id, rights),
+      'Assign Access': isAdministrator ? administratorsAccess : accessTab(id, rights),
       Documents: documentsTab(id, uploadModules.staffDocuments, documents, readDocuments),
     },
   });
