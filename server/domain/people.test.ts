@@ -309,10 +309,10 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
     people(isha).endMember({ member: asha().account.member, ends: true, role: roles.staff }),
     refused(commonCodes.notAllowed),
   );
-  // Her list shows the administrator, so the refusal must not say that this person is "not there".
+  // Her list shows the administrator, so the refusal says why she can't open this person.
   await assert.rejects(people(isha).details({ member: asha().account.member, role: roles.staff }), {
     ...refused(commonCodes.notAllowed),
-    message: /^(?!.*not there)/,
+    message: /Only administrators/,
   });
   // Two people change her rights at the same time, and neither undoes the other's change. One adds the suggestions, the
   // other replaces the students by notices and the chat.

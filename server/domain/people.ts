@@ -53,11 +53,13 @@ export function findManaged(caller: Caller, id: string) {
   return holds(caller, rightToManage(member)) ? member : undefined;
 }
 
+/** The list of staff has administrators too, also for colleagues who can't open them. */
+const administratorsOnly = { ...notAllowed, reason: 'Only administrators can open the details of an administrator.' };
 /** Finds a person whose details the caller may change, and refuses with a reason for anybody else of the branch. */
 export function findManagedOrRefuse(caller: Caller, id: string): Member | Refusal | undefined {
-  const managed = findManaged(caller, id);
-  if (managed) return managed;
-  return memberOf(caller, id) ? notAllowed : undefined;
+  const member = memberOf(caller, id);
+  if (!member || holds(caller, rightToManage(member))) return member;
+  return member.role === roles.administrator ? administratorsOnly : notAllowed;
 }
 
 /** Finds a person whose photo the caller may change. Everybody may change their own. */
@@ -206,6 +208,7 @@ function tellOldNumber({ branch }: Caller, { first, last, phone }: Identity) {
   sendOut(phone, 'sms', `${news} If that is wrong, please tell the office.`);
 }
 
+const numberRefused = { ...notAllowed, reason: "You can't change the phone number of this person." };
 /**
  * Gives a member another name or number. Returns undefined once saved, otherwise the reason why the member keeps the old
  * ones.
@@ -213,7 +216,7 @@ function tellOldNumber({ branch }: Caller, { first, last, phone }: Identity) {
 function changeIdentity(caller: Caller, member: Member, newIdentity: Identity): Refusal | undefined {
   const oldIdentity = identityOf(member);
   const hasNewNumber = newIdentity.phone !== oldIdentity.phone;
-  if (hasNewNumber && !mayMoveLogin(caller, member, newIdentity.phone)) return notAllowed;
+  if (hasNewNumber && !mayMoveLogin(caller, member, newIdentity.phone)) return numberRefused;
   // Somebody whom the branch lists twice already can still be saved with the same name and number.
   if (personOf(newIdentity) !== member.person && hasNamesake(caller, member, newIdentity)) return duplicate;
   renamePerson(caller, member, newIdentity);
