@@ -81,26 +81,40 @@ const coachingSteps = (): Step[] => [
   firstStudentStep(),
 ];
 
-/** Suggested when a new school year begins, as long as there are students in last year's classes. */
-const newYearSteps = (): Step[] => [
-  {
-    label: 'Session',
-    hint: 'The new school year, with the classes of the last one',
-    done: institute.sessions.some(({ ends }) => schoolDay() <= ends),
-    open: wayTo('sessions'),
-  },
-  {
-    label: 'Promote Students',
-    hint: `${studentCount(institute.unpromoted)} still in last year's classes`,
-    done: false,
-    open: wayTo('promotion'),
-  },
-];
+/**
+ * Suggested when a new school year begins, as long as there are students in last year's classes. Not everybody who
+ * promotes students can also add a session.
+ */
+function newYearSteps(): Step[] {
+  const openSessions = wayTo('sessions');
+  return [
+    {
+      label: 'Session',
+      hint: openSessions
+        ? 'The new school year, with the classes of the last one'
+        : 'Your administrator adds the new school year',
+      done: institute.sessions.some(({ ends }) => schoolDay() <= ends),
+      open: openSessions,
+    },
+    {
+      label: 'Promote Students',
+      hint: `${studentCount(institute.unpromoted)} still in last year's classes`,
+      done: false,
+      open: wayTo('promotion'),
+    },
+  ];
+}
 
-const stepRow = ({ label, hint, done, open }: Step, number: number, isNext: boolean) => html`
-  <li><button class="row" @click=${open} aria-current=${isNext ? 'step' : 'false'}>
-    <span class="step">${done ? icon('check') : number}</span>
-    <span class="text"><b>${label}</b><small>${done ? 'Done' : hint}</small></span>${icon('next')}</button></li>`;
+function stepRow({ label, hint, done, open }: Step, number: number, isNext: boolean) {
+  const current = isNext ? 'step' : 'false';
+  const text = html`<span class="step">${done ? icon('check') : number}</span>
+    <span class="text"><b>${label}</b><small>${done ? 'Done' : hint}</small></span>`;
+  return html`<li>${
+    open
+      ? html`<button class="row" @click=${open} aria-current=${current}>${text}${icon('next')}</button>`
+      : html`<div class="row" aria-current=${current}>${text}</div>`
+  }</li>`;
+}
 function stepList(title: string, steps: readonly Step[]) {
   const nextIndex = steps.findIndex(({ done }) => !done);
   return html`<section class="guide" aria-label=${title}>
