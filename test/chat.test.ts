@@ -425,6 +425,10 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await ravisChat.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(ravi.page.getByText('Please select subject')).toBeVisible();
   await ravisChat.getByLabel('Subject').selectOption('History');
+  // He leaves the homework before it is sent. When he opens it again, it still has its subject.
+  await ravisChat.getByRole('button', { name: 'Back' }).click();
+  await ravisChat.getByRole('button', { name: 'Homework for 8 A' }).click();
+  await expect(ravisChat.getByLabel('Subject').getByRole('option', { selected: true })).toHaveText('History');
   const choosing = ravi.page.waitForEvent('filechooser');
   await ravisChat.getByRole('button', { name: 'Document' }).click();
   await (await choosing).setFiles({

@@ -97,10 +97,19 @@ function homeworkScreen(group: Group, subjects: readonly Subject[]): Screen {
       check: subject => (subject ? undefined : moduleTexts.noSubject),
     },
   ]);
+  const chosenSubject = () => subjects.find(({ key }) => key === form.values.subject);
+  form.openDraft(`chat ${group.id} homework subject`);
+  // The subject of a draft may have been deleted since.
+  if (!chosenSubject()) form.reset();
   const composer = homeworkComposer(group);
   async function run() {
     if (!(await composer.isReady(form.isValid))) return;
-    await postHomework(screen, group, composer, subjects.find(({ key }) => key === form.values.subject)!);
+    const subject = chosenSubject()!;
+    const text = textOf(composer);
+    if (!(await giveHomework(group, composer, subject, text))) return;
+    form.reset();
+    // The group also gets the homework as a message.
+    await sendComposed(screen, group, composer, homeworkText(subject.name, text));
   }
   const screen: Screen = {
     title: `Hw (${group.name})`,
@@ -110,8 +119,8 @@ function homeworkScreen(group: Group, subjects: readonly Subject[]): Screen {
   };
   return screen;
 }
-async function postHomework(screen: Screen, group: Group, composer: Composer, subject: Subject) {
-  const text = textOf(composer);
+/** Resolves to whether the server has saved the homework. */
+function giveHomework(group: Group, composer: Composer, subject: Subject, text: string) {
   const call = chat.giveHomework(
     {
       subject: subject.name,
@@ -125,7 +134,5 @@ async function postHomework(screen: Screen, group: Group, composer: Composer, su
     },
     composer,
   );
-  // The group also gets the homework as a message.
-  if (await ask(call, { successText: 'Sent Successfully' }))
-    await sendComposed(screen, group, composer, homeworkText(subject.name, text));
+  return ask(call, { successText: 'Sent Successfully' });
 }
