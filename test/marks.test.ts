@@ -10,6 +10,12 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   // The pad opens for the first student without marks, who is Meera.
   await chat.getByLabel('Subject').selectOption('English');
   const pad = chat.getByRole('group', { name: /^Keypad/ });
+  // When the phone is held sideways, the student is still on view beside the keypad.
+  const uprightSize = ravi.page.viewportSize()!;
+  await ravi.page.setViewportSize({ width: 640, height: 360 });
+  await expect(chat.getByRole('row', { name: /Meera Das/ })).toBeInViewport();
+  await expect(pad.getByRole('button', { name: 'Close' })).toBeInViewport();
+  await ravi.page.setViewportSize(uprightSize);
   for (const key of ['1', '0', '1']) await pad.getByRole('button', { name: key, exact: true }).click();
   await expect(ravi.page.getByText('Maximum marks is 100')).toBeVisible();
   await pad.getByRole('button', { name: 'Clear' }).click();
