@@ -339,6 +339,38 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await expect.poll(async () => readStoredList((await savedAnswer())?.answerFiles).length).toBe(1);
 });
 
+test('a student whose exam gets more time while it is open goes on writing', async ({ phone, server }) => {
+  const ravi = await phone(people.ravi);
+  const meera = await phone(people.meera);
+  const staff = ravi.service(examService);
+  const key = await practiceKey(meera);
+  const lastDay = dayFrom(1);
+  const times = { startDay: dayFrom(-1), startTime: '00:00', endDay: lastDay };
+  /** Only a draft can be changed, so the teacher withdraws the exam for a moment. */
+  async function endAt(endTime: string) {
+    await staff.publishExam({ exam: key, published: false }, { effect: 'takesBack' });
+    const title = 'Plants, practice';
+    await staff.changeExam({ exam: key, title, ...times, endTime, shuffle: false, instructions: '', kind: 'practice' });
+    await staff.publishExam({ exam: key, published: true });
+  }
+  const setTime = (time: string) => fetch(`${server.url}/clock?now=${lastDay}T${time}%2B05:30`, { method: 'POST' });
+  await endAt('10:00');
+  await setTime('09:50:00');
+  const exam = await openExams(meera);
+  await beginPractice(exam);
+  await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
+  await endAt('10:30');
+  await setTime('09:59:50');
+  // The phone gets the server's new time with the answer that it saves.
+  await exam.getByRole('radio').first().click();
+  await expect(meera.page.getByText(/^You have more time, until/)).toBeVisible();
+  await expect(exam.getByText('Exam time over. Thank you for Appearing.')).toBeHidden();
+  await expect(exam.getByRole('timer').last()).toHaveText(/^00:(30:00|29:\d\d)$/);
+  await exam.getByRole('radio').last().click();
+  const savedAnswer = async () => Number((await answersOf(meera))[0]!.answer);
+  await expect.poll(savedAnswer).toBeGreaterThan(0);
+});
+
 test('a lost reply does not change the time that is left, and a student on a device that was freed is told to stop', async ({
   phone,
 }) => {

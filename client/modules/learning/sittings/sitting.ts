@@ -50,6 +50,8 @@ const state = store({
   /** Whether the student waits in the server's queue for the paper. */
   queued: false,
 });
+/** Whether the student has a paper open to answer it, also after the time is over. */
+let isPaperOpen = false;
 /** Whether an exam is open on this phone and still takes answers. */
 let isRunning = false;
 /** Loads the list of exams again, after an exam was closed. */
@@ -167,6 +169,7 @@ async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload:
     if (withPhotosLeft.has(question.id)) photosFor(question);
   }
   startClock();
+  isPaperOpen = true;
   go(sheet);
 }
 async function askForRecheck(question: SittingQuestion) {
@@ -217,7 +220,10 @@ const whileAnswering = {
   },
   endExam,
   mayLeave: () => askSure(`Leave the exam: ${attemptedText()} answered`),
-  afterLeaving: stop,
+  afterLeaving() {
+    isPaperOpen = false;
+    stop();
+  },
 } satisfies Partial<PaperSettings>;
 
 function stop() {
@@ -229,15 +235,19 @@ function startClock() {
   countdown.start({
     endsAt: endOf(state.exam),
     afterEnd: timeOver,
-    async askForTime() {
+    askForTime() {
       // The countdown asks when the phone is online again, and then stopped uploads can go on too.
       retryPhotos();
-      const began = performance.now();
-      // Of this reply only the server's time is used.
-      const reply = await quietly(examServer.givenExams, { over: false, month: allMonths });
-      if (reply) clock.sync(reply.time, performance.now() - began);
+      void askForNewestExam();
     },
   });
+}
+/** Takes over the server's time, and returns the open exam as the server has it now. Undefined once it is over. */
+async function askForNewestExam() {
+  const began = performance.now();
+  const reply = await quietly(examServer.givenExams, { over: false, month: allMonths });
+  if (reply) clock.sync(reply.time, performance.now() - began);
+  return reply?.exams.find(({ id }) => id === state.exam.id);
 }
 /** The texts for the error codes with which the server refuses all further answers from this device. */
 const endings: Record<number, string> = {
@@ -261,7 +271,10 @@ onRefusals(refusals => {
 async function close() {
   if (await closeScreen(sheet)) reloadList();
 }
-/** Shows that the exam has ended. `savedLine` returns the line that says whether the answers are saved. */
+/**
+ * Shows that the exam has ended, and returns the function that takes this back. `savedLine` returns the line that says
+ * whether the answers are saved.
+ */
 function showEnd(text: string, button: string, savedLine = () => '') {
   const closeOverlay = showOverlay(
     text,
@@ -273,12 +286,22 @@ function showEnd(text: string, button: string, savedLine = () => '') {
     closeOverlay();
     return close();
   }
+  return closeOverlay;
 }
 const areAllSaved = () => !outbox.waitingCount && !photosLeft();
 const answersText = () => (areAllSaved() ? `Your answers are saved: ${attemptedText()}.` : keptText);
-function timeOver() {
+async function timeOver() {
   isRunning = false;
-  showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
+  const takeBackEnd = showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
+  // A teacher may have given the students more time since they opened the paper.
+  const newestExam = await askForNewestExam();
+  const hasMoreTime = !!newestExam && endOf(newestExam) > endOf(state.exam);
+  if (!hasMoreTime || !isPaperOpen) return;
+  state.exam = newestExam;
+  takeBackEnd();
+  startClock();
+  const { endDay, endTime } = newestExam;
+  say(`You have more time, until ${hourText(toDeviceTime(`${endDay} ${endTime}:00`))}.`, 'note');
 }
 async function endExam() {
   if (!whileAnswering.mayLeaveQuestion(currentRow()!.question, 'on')) return;
