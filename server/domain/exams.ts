@@ -44,6 +44,7 @@ export interface Exam extends ExamFields {
   created: number;
 }
 export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === examStateLetters.published;
+export const isOver = ({ ends }: Pick<Exam, 'ends'>) => now() >= ends;
 
 /*
  * The table `exam_student` has the students who were chosen for an exam. The view `exam_sitter` has those of them who

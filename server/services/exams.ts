@@ -19,10 +19,12 @@ import {
   chooseStudents,
   countSitters,
   type Exam,
+  examById,
   examRow,
   examsOfMonth,
   findPart,
   hideMarks,
+  isOver,
   isPublished,
   makeDraft,
   mayPublish,
@@ -66,6 +68,13 @@ import { serve } from '../remoting.ts';
 /** Refuses an edit after which stored answers would name other options. */
 const optionsAreFixed = refuse(
   'Students have begun this exam: its options keep their places. Wrong words can still be mended.',
+);
+/**
+ * Refuses to delete a question that students may be answering. Their phones keep the paper as they opened it, and a new
+ * question can get the id of the deleted one, and with it the answers.
+ */
+const questionsAreFixed = refuse(
+  'Students are sitting this exam: its questions stay until it is over. Wrong words can still be mended.',
 );
 /** Refuses to delete a section that has questions, or a question that has sub questions or answers. */
 const inUse = { errorCode: learningCodes.inUse };
@@ -271,8 +280,9 @@ serve(examService, {
     changeQuestion(question, section, fields);
     return {};
   },
-  deleteQuestion(_, { question }) {
+  deleteQuestion(caller, { question }) {
     if (hasQuestionsBelow(question) || isAnswered(question)) return inUse;
+    if (isExamOpened(question) && !isOver(examById(caller, question.exam)!)) return questionsAreFixed;
     removeQuestion(question);
     return {};
   },

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
-import { limits, readOptions, toOptions } from '../../contract/paper.ts';
+import { limits, noStem, readOptions, toOptions } from '../../contract/paper.ts';
 import { orgTypes } from '../../contract/records.ts';
 import {
   allMonths,
@@ -407,8 +407,8 @@ test('text, photos and review mark of an answer arrive late and twice from two p
   assert.deepEqual(await readSaved(), { answer: 'No photo', photos: '', review: false });
 });
 
-test('the options of a question keep their order once a student has opened the exam', async () => {
-  const { key: exam } = begin('Plants, practice');
+test('once a student has opened an exam, its options keep their order, and its questions stay until the end', async () => {
+  const { key: exam, ends } = begin('Plants, practice');
   await openPaper(exam, 'phone of Meera', meera());
   // Ravi wrote this exam. He can change it only after withdrawing it.
   const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
@@ -436,5 +436,16 @@ test('the options of a question keep their order once a student has opened the e
   );
   // Words can be corrected, an option added at the end, and another option marked as the right one.
   await save([`${first}!`, second, ...rest, 'One more'], { correct: '0' });
+  // Meera may be answering this question, which nobody has answered yet. It can be deleted once the exam is over.
+  const { key: unanswered } = await writer.addQuestion({
+    ...question,
+    exam,
+    section: sections[0]!.key,
+    parent: noStem,
+  });
+  const remove = () => writer.deleteQuestion({ question: unanswered });
+  await assert.rejects(remove(), refused(commonCodes.withReason), 'deleted during the exam');
+  setClock(ends);
+  await remove();
   await writer.publishExam({ exam, published: true });
 });

@@ -14,7 +14,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
 import { originalOf, replacePhoto, saveAnswer, versionsOf } from '../domain/exam-answers.ts';
 import { askForRecheck, questionsWithAnswers, type Result, resultOf, saveMarks } from '../domain/exam-marks.ts';
-import { type Exam, examsWhere, isInMonthSql, noteRevealed } from '../domain/exams.ts';
+import { type Exam, examsWhere, isInMonthSql, isOver, noteRevealed } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
 import { type ExamQuestion, hasOptions, paperFields, questionsOf, readMarks, sectionsOf } from '../domain/papers.ts';
@@ -47,7 +47,6 @@ function fitsQuestion(question: ExamQuestion, answer: string, files: string) {
   if (hasOptions(question)) return !files && isOptionNumber(question, answer);
   return answer.length <= limits.answer;
 }
-const isOver = ({ ends }: Exam) => now() >= ends;
 const attemptOf = (sheet: Sheet | undefined, { answered, questions }: Result) => ({
   started: sheet ? wireTime(sheet.started) : null,
   attempted: `${answered}/${questions}`,
