@@ -656,7 +656,7 @@ test('parents whose app is open hear of a child at once, also when the office ha
 test('a student who is moved to another class can finish an exam of the old one, but can’t begin another', async () => {
   const exams = ravi().service(examService);
   const day = today();
-  const form = { startDay: day, startTime: '10:00', endDay: day, endTime: '11:00', shuffle: false, instructions: '' };
+  const form = { startDay: day, startTime: '10:00', endDay: day, endTime: '13:00', shuffle: false, instructions: '' };
   const addExam = async (title: string) => {
     const { key: exam } = await exams.addExam({ ...form, title, kind: 'practice' });
     const seven = (await exams.classes({ exam })).classes.find(({ name }) => name === '7')!;

@@ -249,7 +249,7 @@ export function makeDraft(exam: Exam) {
 }
 export const allowRechecks = ({ id }: Exam, isAllowed: boolean) =>
   store.change('exam', id, { rechecks: Number(isAllowed) });
-export const hideMarks = ({ id }: Exam, isHidden: boolean) =>
+export const hideMarks = ({ id }: Pick<Exam, 'id'>, isHidden: boolean) =>
   store.change('exam', id, { marks_hidden: Number(isHidden) });
 /** Records that a student has read the right answers. */
 export const noteRevealed = ({ id }: Exam) => store.change('exam', id, { revealed: 1 });

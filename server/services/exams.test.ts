@@ -17,13 +17,13 @@ const thisMonth = () => `${today().slice(0, 7)}-01`;
 const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
 const asha = () => actAs(demoPhones.asha).service(examService);
 
-/** The fields of a new exam, which is today from 10:00 to 11:30. */
+/** The fields of a new exam, which is today from 10:00 to 13:30. At noon, when the tests run, it is not over. */
 const examFields = () => ({
   title: 'Poems',
   startDay: today(),
   startTime: '10:00',
   endDay: today(),
-  endTime: '11:30',
+  endTime: '13:30',
   shuffle: false,
   instructions: '',
   kind: 'exam',
@@ -152,7 +152,7 @@ test('a section can have a comma in its name; questions of 0 marks do not count 
   assert.equal((await classes()).parts[0]?.sectionNames, 'Mon%2C Wed');
 
   const lena = actAs(demoPhones.lena).service(sittingService);
-  // The exam runs from 10:00 to 11:30.
+  // The exam runs from 10:00 to 13:30.
   setClock(momentOf(today(), '10:30'));
   await lena.openPaper({ exam, mode: 'sit', device: 'phone' });
   const { students: sitters } = await omar.service(sittingService).sheets({ exam, section: allSections });
@@ -267,7 +267,7 @@ test('the author changes an exam while it is a draft; a colleague who manages th
   await ravi().publishExam({ exam, published: true });
 });
 
-test('an exam without questions or students is not published', async () => {
+test('an exam without questions or students, or one that is over, is not published', async () => {
   const { key: exam } = await asha().addExam(examFields());
   const publish = () => asha().publishExam({ exam, published: true });
   // It has neither questions nor students.
@@ -280,4 +280,25 @@ test('an exam without questions or students is not published', async () => {
     asha().announceExam({ publishes: true, text: 'Tomorrow', exam }),
     refused(commonCodes.withReason),
   );
+
+  // For students who were ill, a teacher copies an exam that is over. The copy has the same day until it is changed.
+  const original = await addPublishable(asha(), '7', { title: 'Missed' });
+  await asha().hideMarks({ exam: original, hidden: true });
+  await asha().publishExam({ exam: original, published: true });
+  setClock(momentOf(today(), '14:00'));
+  await asha().copyExam({ exam: original });
+  const drafts = async () => (await asha().exams({ published: false, month: thisMonth() })).exams;
+  const copy = (await drafts()).find(({ title }) => title === 'Missed')!;
+  assert.equal(copy.marksHidden, true);
+  const { classes } = await asha().classes({ exam: copy.key });
+  const schoolClass = classes.find(({ name }) => name === '7')!.key;
+  const [subject] = (await asha().subjects({ schoolClass })).subjects;
+  await asha().addPart({ exam: copy.key, schoolClass, subject: subject!.key });
+  const publishCopy = () => asha().publishExam({ exam: copy.key, published: true });
+  await assert.rejects(publishCopy(), { message: 'It would be over already.' });
+  await asha().changeExam({ exam: copy.key, ...examFields(), endTime: '15:00' });
+  await publishCopy();
+  // The original can be corrected and published again, although it is over.
+  for (const published of [false, true]) await asha().publishExam({ exam: original, published });
+  resetClock();
 });

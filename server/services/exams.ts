@@ -94,8 +94,12 @@ function readExam({ title, startDay, startTime, endDay, endTime, shuffle, instru
 const readSection = ({ name, remark, total }: Record<'name' | 'remark' | 'total', string>) =>
   /^\d{0,5}$/.test(total) ? { name, remark, total: Number(total) } : undefined;
 
-/** Refuses to publish an exam that has no questions or no students. Undefined if it has both. */
+/**
+ * Refuses to publish an exam that nobody could sit. One that was published before may be over: its author has corrected
+ * the paper.
+ */
 function refuseIncomplete(exam: Exam) {
+  if (!exam.locked && isOver(exam)) return refuse('It would be over already.');
   if (!questionsOf(exam).length) return refuse('It has no questions yet.');
   const hasStudents = partsOf(exam).some(part => countSitters(part) > 0);
   return hasStudents ? undefined : refuse('It has no students yet.');
@@ -135,6 +139,7 @@ serve(examService, {
   copyExam(caller, { exam }) {
     if (!mayWriteExams(caller)) return notAllowed;
     const copy = addExam(caller, exam);
+    hideMarks({ id: copy }, exam.marks_hidden === 1);
     copyPaper(exam, copy);
     return {};
   },
