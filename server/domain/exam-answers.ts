@@ -37,7 +37,7 @@ interface StoredAnswer extends AnswerParts {
   review_time: number;
   /** When a late answer reached the server; null for answers in time. */
   arrived: number | null;
-  /** 1 once a teacher has marked the answer, 0 while the student waits for a re-check, and null before. */
+  /** 1 once a teacher has marked the answer, 0 while it has to be marked again, and null before. */
   checked: number | null;
   /** Photos that the phone which holds the exam doesn't know yet (`photosAfter`). */
   unseen: string;
@@ -50,7 +50,7 @@ const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
     id,
     question.id,
   );
-/** Whether a teacher has marked the answer, even if the student waits for a re-check now. */
+/** Whether a teacher has marked the answer, even if it has to be marked again now. */
 const isMarked = (sheet: Sheet, question: ExamQuestion) => answerIn(sheet, question)?.checked != null;
 const notAnswered: StoredAnswer = {
   answer: '',

@@ -9,7 +9,7 @@ const scoreSql = `coalesce(a.marks, case when q.type = '${typeLetters.options}' 
   case when a.answer = cast(q.correct as text) then q.marks else 0 end end)`;
 /**
  * Whether an answer is checked. Its `checked` is null until a teacher marks it. Until then only questions with options
- * count as checked, because they are marked automatically. While the student waits for a re-check, `checked` is 0.
+ * count as checked, because they are marked automatically. While an answer has to be marked again, `checked` is 0.
  */
 const isCheckedSql = `(a.checked = 1 or a.checked is null and q.type = '${typeLetters.options}')`;
 const isAnsweredSql = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";

@@ -157,8 +157,8 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
 
 /**
  * Whether a question `q` of a student's sheet, with the answer `a`, waits for a teacher. The column `checked` is null
- * until a teacher marks the answer, and 0 while the student asks for a re-check. Questions with options (type "O") are
- * marked automatically, so they wait only for a re-check.
+ * until a teacher marks the answer, and 0 while it has to be marked again, as after the student has asked for a re-check.
+ * Questions with options (type "O") are marked automatically, so they wait only for that.
  */
 const waitsForTeacherSql = `q.marks > 0 and (a.checked = 0 or (a.checked is null and q.type <> 'O'))`;
 /**

@@ -165,6 +165,11 @@ export const addQuestion = (question: Omit<ExamQuestion, 'id'>) =>
     files: question.files,
   });
 
+/**
+ * Lets a teacher mark those answers again that got more marks than their question can give since its marks were lowered.
+ */
+const forgetTooManyMarks = (question: number, marks: number) =>
+  store.run('update exam_answer set marks = null, checked = 0 where question = ? and marks > ?', question, marks);
 export const changeSection = ({ id }: ExamSection, { name, remark, total }: SectionFields) =>
   store.change('exam_section', id, { name, remark, total });
 export const hasQuestions = ({ id }: ExamSection) => !!store.one('select 1 from exam_question where section = ?', id);
@@ -190,4 +195,5 @@ export const changeQuestion = (
     forgetConfirmedMarks(id);
     store.change('exam_question', id, { section: section.id, marks, text, correct, options });
     store.change('exam_question', { parent: id }, { section: section.id });
+    forgetTooManyMarks(id, marks);
   });

@@ -287,6 +287,27 @@ test('a student who did not appear reads the right answers, and no marks', async
   assert.deepEqual([row.appeared, questions[0]?.correct, questions[0]?.marked], [false, '1', false]);
 });
 
+test('an answer with more marks than its question gives since a correction has to be marked again', async () => {
+  const { key, ends } = begin('Unit Test 1');
+  setClock(ends);
+  const { student } = await rowFor(key, 'Meera Das');
+  const lastAnswer = async () => (await ravi().sheet({ exam: key, student })).answers.at(-1)!;
+  assert.equal((await lastAnswer()).score, 3);
+
+  const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
+  await asha().publishExam({ exam: key, published: false });
+  const { sections, questions } = await writer.questions({ exam: key });
+  const question = questions.at(-1)!;
+  const section = sections.find(({ id }) => id === question.section)!.key;
+  const saveMarksOfQuestion = (marks: number) =>
+    writer.changeQuestion({ ...question, section, question: question.key, marks: String(marks) });
+  await saveMarksOfQuestion(2);
+  const { score, checked, remark } = await lastAnswer();
+  assert.deepEqual([score, checked, remark], [null, false, 'Clear and right.']);
+  await saveMarksOfQuestion(question.marks);
+  await asha().publishExam({ exam: key, published: true });
+});
+
 interface SentAnswer {
   /** The index of the question. */
   question: number;
