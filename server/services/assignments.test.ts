@@ -118,6 +118,21 @@ test('two who change one assignment are told of newer texts', async () => {
   await changeDue(ravi(), due, '2099-01-01');
 });
 
+test('an answer to a deleted assignment is not handed in for the one that was given in its place', async () => {
+  const form = await filledForm();
+  await ravi().addAssignment({ ...form, title: 'Wrong poem' });
+  const given = findByTitle(await openAssignments(), 'Wrong poem')!;
+  const wrongRow = findByTitle(await runningAssignments(), 'Wrong poem')!;
+  await ravi().deleteAssignment({ assignment: wrongRow.key, seen: wrongRow.submitted });
+  await ravi().addAssignment({ ...form, title: 'Right poem' });
+  const isDeleted = { message: 'This assignment was deleted meanwhile.' };
+  const answer = { text: 'Rain', files: '', submission: given.submission };
+  await assert.rejects(nina().submitAssignment(answer), isDeleted);
+  // A colleague whose list still shows the deleted assignment may try to delete it again.
+  await assert.rejects(ravi().deleteAssignment({ assignment: wrongRow.key, seen: wrongRow.submitted }), isDeleted);
+  assert.equal(findByTitle(await openAssignments(), 'Right poem')?.state, 'open');
+});
+
 test('an assignment is shown to its students, each with their own answer, to its teacher and to administrators', async () => {
   const given = findByTitle(await openAssignments(), leafExperiment)!;
   const { submissions, files } = await nina().assignment({ assignment: given.key });

@@ -5,6 +5,13 @@ import Sqlite from 'better-sqlite3';
 import { today } from '../domain/clock.ts';
 import { type Database, isDiskFull, type Reference, type Values } from './database.ts';
 
+/**
+ * Without "autoincrement", SQLite gives the id of a deleted row to the next one. Phones and colleagues may still have the
+ * deleted record on the screen, and would then change or delete the new one. PostgreSQL never uses an id again.
+ */
+const idColumn = 'id integer primary key,';
+const uniqueIdColumn = 'id integer primary key autoincrement,';
+
 export class SqliteDatabase implements Database {
   #file!: Sqlite.Database;
   #prepared = new Map<string, Sqlite.Statement>();
@@ -55,7 +62,7 @@ export class SqliteDatabase implements Database {
     return this.#statement(sql).run(...values).changes;
   }
   runSchemaStep(step: string) {
-    this.#file.exec(step);
+    this.#file.exec(step.replaceAll(idColumn, uniqueIdColumn));
   }
   transaction(work: () => void, lock?: number) {
     const run = this.#file.transaction(work);
