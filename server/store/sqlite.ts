@@ -39,6 +39,36 @@ export class SqliteDatabase implements Database {
     this.#file.pragma('synchronous = full');
     this.#file.pragma('foreign_keys = on');
     this.#file.function('today', today);
+    this.#convertOlderTables();
+  }
+  /**
+   * Gives the tables of older databases the `uniqueIdColumn`. Their rows stay as they are, so it is enough to change the
+   * text from which SQLite reads what a table is like.
+   */
+  #convertOlderTables() {
+    const file = this.#file;
+    const tables = file
+      .prepare<string, string>("select name from sqlite_schema where type = 'table' and instr(sql, ?)")
+      .pluck()
+      .all(idColumn);
+    if (!tables.length) return;
+    // Otherwise SQLite protects these texts.
+    file.unsafeMode(true);
+    file.pragma('writable_schema = on');
+    file
+      .transaction(() => {
+        file
+          .prepare("update sqlite_schema set sql = replace(sql, ?, ?) where type = 'table'")
+          .run(idColumn, uniqueIdColumn);
+        // SQLite keeps the highest id of each of these tables here.
+        for (const table of tables)
+          file.exec(`insert into sqlite_sequence(name, seq) select '${table}', coalesce(max(id), 0) from "${table}"`);
+        // Other connections to this file read the texts again when this number has changed.
+        file.pragma(`schema_version = ${Number(file.pragma('schema_version', { simple: true })) + 1}`);
+      })
+      .immediate();
+    file.pragma('writable_schema = reset');
+    file.unsafeMode(false);
   }
   /** Prepares a statement on its first use. */
   #statement(sql: string) {
