@@ -187,6 +187,12 @@ test('a teacher enters marks and attendance with the keyboard', async ({ page, s
   await chat.getByLabel('Subject').selectOption('English');
   const cell = (name: string) => chat.getByRole('textbox', { name: `Marks, ${name}` });
   await expect(cell('Meera Das')).toBeFocused();
+  // As with people, the page is drawn between two keys.
+  await page.keyboard.type('45.5', { delay: 50 });
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Marks are whole numbers')).toBeVisible();
+  await page.keyboard.press('ArrowUp');
+  await expect(cell('Meera Das')).toBeFocused();
   await page.keyboard.type('101');
   await expect(page.getByText('Maximum marks is 100')).toBeVisible();
   await page.keyboard.press('ControlOrMeta+a');

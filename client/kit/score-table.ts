@@ -15,8 +15,11 @@ function scoreOf(text: string, pad: OpenPad) {
   return /^\d+$/.test(text) && Number(text) <= pad.maximum ? String(Number(text)) : undefined;
 }
 /** The message after a text that is no score. */
-const allowedScoresText = (pad: OpenPad) =>
-  'maximum' in pad ? `Maximum marks is ${pad.maximum}` : `Possible: ${scoreKeys(pad).join(', ')}`;
+function allowedScoresText(text: string, pad: OpenPad) {
+  if (!('maximum' in pad)) return `Possible: ${scoreKeys(pad).join(', ')}`;
+  // Somebody who has typed "45.5" would look in vain for what is too high.
+  return Number(text) > pad.maximum ? `Maximum marks is ${pad.maximum}` : 'Marks are whole numbers';
+}
 
 /** Whether a person can be marked as absent: with marks and grades, but not with ratings. */
 const allowsAbsent = (pad: Pad): pad is OpenPad => !isLocked(pad) && !('ratedAreas' in pad);
@@ -39,7 +42,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
     // Letters may be the beginning of a grade or of "Abs", so they get no message yet.
     const isNumberTooHigh = 'maximum' in pad && Number(input.value) > pad.maximum;
     if (!isNumberTooHigh) return undefined;
-    say(allowedScoresText(pad));
+    say(allowedScoresText(input.value, pad));
     input.value = shown;
   };
   const checkWhenLeft = ({ target }: Event) => {
@@ -51,7 +54,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
       return write(row, { cells: row.cells.map(() => ''), absent: true });
     }
     input.value = shown;
-    say(allowedScoresText(pad));
+    say(allowedScoresText(text, pad));
   };
   return html`<input aria-label="${columns[column]}, ${row.name}" autocomplete="off" .value=${shown}
     @input=${checkWhileTyping} @blur=${checkWhenLeft} @focus=${({ target }: Event) => (target as HTMLInputElement).select()}>`;
