@@ -54,6 +54,14 @@ const submissions = '_ state:open-N|sent-S|accepted-Y student text files comment
 export type AssignmentRow = Row<typeof assignments>;
 export type GivenRow = Row<typeof given>;
 export type SubmissionRow = Row<typeof submissions>;
+/** All that a teacher reads of an answer before reviewing it: "sent 3 Well done", and the answer itself. */
+export const reviewedText = ({
+  state,
+  rating,
+  comment,
+  text,
+  files,
+}: Omit<SubmissionRow, 'student' | 'account' | 'key'>) => [state, rating, comment, text, files].join(' ');
 /** For staff: whether the student has to send an answer, or a new one because the first was given back. */
 export const isAwaited = ({ state }: SubmissionRow) => state === 'open';
 /** For the student: whether the teacher has reviewed the answer. */
@@ -88,11 +96,14 @@ export const assignmentService = service('dwrElearningService', {
     /** A student gets only their own submission. */
     submissions: `subLst: ${submissions}`,
   }),
-  /** If `accepted` is false, the answer is given back to the student. */
+  /**
+   * If `accepted` is false, the answer is given back to the student. `seen` is the `reviewedText` that the teacher saw
+   * before. If it has changed since, the call is refused with `changedMeanwhile`.
+   */
   reviewSubmission: sets(
     'rvwAsmt',
     'staff',
-    'accepted:yes rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
+    'accepted:yes rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype seen?',
   ),
   /**
    * `changed`: the names of the changed fields. `seen`: their values before. If a colleague has changed one of them

@@ -2,7 +2,12 @@
  * The rules of assignments. Teachers see the assignments that they have handed out, and students the ones that they
  * were given. Staff who manage the courses see all assignments of the branch.
  */
-import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/services/assignments.ts';
+import {
+  type AssignmentRow,
+  type GivenRow,
+  reviewedText,
+  type SubmissionRow,
+} from '../../contract/services/assignments.ts';
 import { store } from '../store/store.ts';
 import { type Caller, mayOpenSql } from './accounts.ts';
 import { sessionOf } from './classes.ts';
@@ -344,6 +349,9 @@ export function removeAssignment(caller: Caller, assignment: Assignment) {
 
 export const titleOf = ({ assignment }: Submission) =>
   store.one<{ title: string }>('select title from assignment where id = ?', assignment)!.title;
+/** The `reviewedText` of an answer as it is now. */
+export const currentText = (submission: Submission) =>
+  reviewedText({ ...submission, state: stateOf(submission.state) });
 export const review = (
   { id }: Submission,
   { accepted, rating, comment }: { accepted: boolean; rating: number; comment: string },

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
-import { assignmentService, limits } from '../../contract/services/assignments.ts';
+import { assignmentService, limits, reviewedText } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { feedService, newsKind } from '../../contract/services/feed.ts';
 import { peopleService, placeService } from '../../contract/services/people.ts';
@@ -73,7 +73,7 @@ test('an assignment goes to the chosen students, is answered once, given back an
   const back = findByTitle(await openAssignments())!;
   assert.deepEqual([back.remark, back.rating], ['Two more, please', 2]);
   await assert.rejects(ravi().reviewSubmission(review), refused(commonCodes.notAllowed), 'no new answer yet');
-  await nina().submitAssignment({ ...answer, text: 'Time, rhyme, climb' });
+  await nina().submitAssignment({ ...answer, text: 'Time & rhyme,\n<climb>' });
   // For the student, an answer is "open" until the teacher has reviewed it.
   assert.equal((await nina().assignment({ assignment: waiting.key })).submissions[0]?.state, 'open');
   const listed = async () =>
@@ -82,6 +82,13 @@ test('an assignment goes to the chosen students, is answered once, given back an
   await ravi().reviewSubmission({ ...review, accepted: true, rating: 5 });
   assert.equal((await teachersRow()).reviewed, '1/2');
   assert.deepEqual([(await listed())?.state, (await listed())?.rating], ['accepted', 5]);
+
+  // A colleague whose screen still shows the answer without these stars can't replace them unseen.
+  const seenBefore = reviewedText({ ...(await submission()), state: 'sent', rating: 2, comment: review.comment });
+  const reviewAgain = (seen: string) => ravi().reviewSubmission({ ...review, accepted: true, rating: 1, seen });
+  await assert.rejects(reviewAgain(seenBefore), refused(commonCodes.changedMeanwhile));
+  await reviewAgain(reviewedText(await submission()));
+  assert.equal((await listed())?.rating, 1);
 });
 
 test('an assignment can’t be due in the past, and is always listed in the month in which it was given', async () => {

@@ -5,6 +5,7 @@ import {
   announce,
   assignmentRow,
   changeAssignment,
+  currentText,
   givenInMonth,
   handedOutFile,
   handOut,
@@ -87,7 +88,9 @@ serve(assignmentService, {
       submissions: submissionsTo(caller, assignment),
     };
   },
-  reviewSubmission(caller, { accepted, rating, comment, submission }) {
+  reviewSubmission(caller, { accepted, rating, comment, submission, seen }) {
+    // A colleague has reviewed the answer since, or the student has sent a new one. The teacher has to see that first.
+    if (seen && seen !== currentText(submission)) return outdated;
     // The student has not answered yet, or not again after the answer was given back.
     if (isOpen(submission)) return notAllowed;
     review(submission, { accepted, rating: Number(rating), comment });

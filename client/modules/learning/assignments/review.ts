@@ -1,15 +1,18 @@
 /** An assignment with the answers of its students, and the screen on which the teacher reviews an answer. */
 import { html } from 'lit-html';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { text } from '../../../../contract/rules.ts';
 import {
   type AssignmentRow,
   isAwaited,
   limits,
+  reviewedText,
   type SubmissionRow,
 } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
@@ -53,6 +56,7 @@ export async function openReviews(row: AssignmentRow, afterReview: () => unknown
     void afterReview();
     const newDetails = await readDetails(row);
     if (newDetails) Object.assign(shown, newDetails);
+    return newDetails?.submissions;
   }
   go({
     title: 'Assign Assignment',
@@ -70,25 +74,60 @@ export async function openReviews(row: AssignmentRow, afterReview: () => unknown
 interface Decision {
   rating: number;
   comment: string;
+  /** The answer's `reviewedText` when the teacher began. Drafts of earlier versions have none. */
+  seen?: string;
 }
-/** Opens the review of an answer. Stars and comment are kept as a draft until the review is saved. */
-function openReview(submission: SubmissionRow, title: string, afterReview: () => unknown) {
-  const draftName = `review ${submission.key}`;
-  const savedDraft: Partial<Decision> = JSON.parse(readDraft(draftName) || '{}');
-  const decision = store<Decision>({ rating: submission.rating, comment: submission.comment, ...savedDraft });
+/**
+ * Opens the review of an answer. Stars and comment are kept as a draft until the review is saved. `refresh` reads the
+ * answers again.
+ */
+function openReview(
+  opened: SubmissionRow,
+  title: string,
+  refresh: () => Promise<readonly SubmissionRow[] | undefined>,
+) {
+  const { key, student } = opened;
+  const draftName = `review ${key}`;
+  const savedDraft = readDraft(draftName);
+  const decision = store<Decision>(
+    savedDraft
+      ? JSON.parse(savedDraft)
+      : { rating: opened.rating, comment: opened.comment, seen: reviewedText(opened) },
+  );
+  const shown = store({ submission: opened, newerReview: '' });
   const problem = () => checkRule(decision.comment.trim(), text(0, limits.text));
   function write(change: Partial<Decision>) {
     Object.assign(decision, change);
-    writeDraft(draftName, JSON.stringify({ rating: decision.rating, comment: decision.comment }));
+    writeDraft(draftName, JSON.stringify({ ...decision }));
+  }
+  /** Shows how a colleague has reviewed the answer since the teacher began. Deciding once more replaces that. */
+  async function showNewerReview() {
+    const newer = (await refresh())?.find(submission => submission.key === key);
+    if (!newer) return;
+    if (isAwaited(newer)) {
+      say('Somebody else has given this answer back meanwhile.');
+      await closeScreen(screen);
+      return;
+    }
+    const review = [`${newer.rating} of 5 stars`, newer.comment].filter(Boolean).join(', ');
+    Object.assign(shown, {
+      submission: newer,
+      newerReview: `Reviewed meanwhile: ${review}. Decide again to replace this.`,
+    });
+    write({ seen: reviewedText(newer) });
   }
   async function decide({ accepted }: { accepted: boolean }) {
+    const { rating, seen } = decision;
     const comment = decision.comment.trim();
-    if (problem() || !(await askSure(`${accepted ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
-    const call = service.reviewSubmission({ accepted, rating: decision.rating, comment, submission: submission.key });
-    if (!(await ask(call))) return;
+    if (problem() || !(await askSure(`${accepted ? 'Accept' : 'Reassign'}: ${student}`))) return;
+    const call = service.reviewSubmission({ accepted, rating, comment, submission: key, seen });
+    const showNewer = () => {
+      void showNewerReview();
+    };
+    if (!(await ask(call, { onErrorCode: { [commonCodes.changedMeanwhile]: showNewer } }))) return;
     writeDraft(draftName, '');
     await closeScreen(screen);
-    await afterReview();
+    await refresh();
   }
   const screen: Screen = {
     title: 'Review Assignment',
@@ -99,13 +138,13 @@ function openReview(submission: SubmissionRow, title: string, afterReview: () =>
       { label: 'Accept', run: () => decide({ accepted: true }) },
     ],
     view: () => html`
-      <section class="card"><h2>${title}</h2><p>${submission.student}</p>
-        ${answerView(submission.text, submission.files)}</section>
+      <section class="card"><h2>${title}</h2><p>${student}</p>
+        ${answerView(shown.submission.text, shown.submission.files)}</section>
       <div class="form">
         ${starButtons(decision.rating, rating => write({ rating }))}
         <textarea class="input" rows="4" aria-label="Type your comment" placeholder="Type your comment" .value=${decision.comment}
           @input=${(event: Event) => write({ comment: typed(event) })}></textarea>
-        ${problem() ? html`<p class="problem" role="alert">${problem()}</p>` : ''}</div>`,
+        ${[problem(), shown.newerReview].map(line => (line ? html`<p class="problem" role="alert">${line}</p>` : ''))}</div>`,
   };
   go(screen);
 }
