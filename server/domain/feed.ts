@@ -8,7 +8,7 @@ import type { Caller } from './accounts.ts';
 import { alertPhones } from './alerts.ts';
 import { now, wireTime } from './clock.ts';
 import { mailItem } from './mailings.ts';
-import { batchGroupsOf } from './places.ts';
+import { batchGroupsOf, hasLeftAllBatches } from './places.ts';
 import { notify } from './push.ts';
 
 export interface NewFeedItem {
@@ -124,21 +124,24 @@ export function addPersonalItems(
 /** Pages can put a prefix before their topics. The topics of stored items have none. */
 const noPrefix = '';
 /** The push topics of an account, which also decide what it can read in the feed. */
-const topicsOfCaller = (caller: Caller) => [
-  ...topicsOf(
-    {
-      type: caller.type,
-      role: caller.role,
-      organisation: String(caller.organisation),
-      branch: String(caller.branch),
-      class: caller.class ? String(caller.class) : null,
-      section: caller.section ? String(caller.section) : null,
-      member: String(caller.account),
-    },
-    noPrefix,
-  ),
-  ...batchGroupsOf(caller.account).map(group => topicOf(caller.type, group)),
-];
+function topicsOfCaller(caller: Caller) {
+  if (hasLeftAllBatches(caller.account)) return [topicOf(caller.type, { account: caller.account })];
+  return [
+    ...topicsOf(
+      {
+        type: caller.type,
+        role: caller.role,
+        organisation: String(caller.organisation),
+        branch: String(caller.branch),
+        class: caller.class ? String(caller.class) : null,
+        section: caller.section ? String(caller.section) : null,
+        member: String(caller.account),
+      },
+      noPrefix,
+    ),
+    ...batchGroupsOf(caller.account).map(group => topicOf(caller.type, group)),
+  ];
+}
 
 /** The number of items that one reply can have. */
 const mostItems = 100;

@@ -9,10 +9,10 @@ import type { Refusal } from '../../contract/service.ts';
 import type { Audience } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { noLastDay, now } from './clock.ts';
+import { now } from './clock.ts';
 import { sendOut } from './outbox.ts';
 import { pageOf } from './pages.ts';
-import { notPromotedBySql, type Place } from './places.ts';
+import { isStillHereSql, notPromotedBySql, type Place } from './places.ts';
 import { nobodyChosen, refuse } from './refusals.ts';
 import { isStaffSql } from './roles.ts';
 import { isTrialBranch } from './signin.ts';
@@ -74,26 +74,19 @@ export const contactsOfAccounts = (accounts: readonly number[]) =>
     JSON.stringify(accounts),
   );
 
-/** Whether somebody is or was in a batch. These enrolments have no academic session. */
-const hasHadBatchSql = 'exists (select 1 from enrolment e where e.account = account.id and e.academic_session is null)';
-/** Whether somebody is in a batch whose students may still sign in: `until` is the last day on which they may. */
-const hasBatchSql = `exists (select 1 from enrolment e left join batch b on b.section = e.section
-    where e.account = account.id and e.ended = 0 and coalesce(b.until, '${noLastDay}') >= today())`;
-/** True for staff and for students of schools, who never have a batch, and for coaching students who still have one. */
-const isStillHereSql = `(not ${hasHadBatchSql} or ${hasBatchSql})`;
 const roleSql = {
-  everybody: `role <> '${roles.hidden}'`,
-  staff: isStaffSql('account'),
-  students: `role = '${roles.student}'`,
+  everybody: `a.role <> '${roles.hidden}'`,
+  staff: isStaffSql('a'),
+  students: `a.role = '${roles.student}'`,
 };
 /** The contacts of everybody, all staff or all students in a branch or institute, without people who have left. */
 export function contactsOf(audience: Extract<Audience, { who: unknown }>): Contact[] {
   const [branchSql, value] =
     'branch' in audience
-      ? ['branch = ?', audience.branch]
-      : ['branch in (select id from branch where organisation = ?)', audience.organisation];
+      ? ['a.branch = ?', audience.branch]
+      : ['a.branch in (select id from branch where organisation = ?)', audience.organisation];
   const accounts = store.all<{ id: number }>(
-    `select id from account where active = 1 and ${branchSql} and ${roleSql[audience.who]} and ${isStillHereSql}`,
+    `select a.id from account a where a.active = 1 and ${branchSql} and ${roleSql[audience.who]} and ${isStillHereSql}`,
     value,
   );
   return contactsOfAccounts(accounts.map(({ id }) => id));

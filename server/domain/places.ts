@@ -7,6 +7,7 @@ import { type Audience, topicOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
+import { noLastDay } from './clock.ts';
 import { isStaffSql } from './roles.ts';
 
 /**
@@ -98,6 +99,20 @@ export function topicsOfStudents(topic: string): string[] {
   );
 }
 
+/** Whether the account `a` is or was in a batch. These enrolments have no academic session. */
+const hasHadBatchSql = 'exists (select 1 from enrolment e where e.account = a.id and e.academic_session is null)';
+/** Whether the account `a` is in a batch whose students may still sign in: `until` is the last day on which they may. */
+const hasBatchSql = `exists (select 1 from enrolment e left join batch on batch.section = e.section
+    where e.account = a.id and e.ended = 0 and coalesce(batch.until, '${noLastDay}') >= today())`;
+/**
+ * Whether news for everybody or for all students also go to the account `a`. They do to staff and to students of schools,
+ * who never have a batch, and to coaching students who still have one. Whoever has left all batches can sign in to pay,
+ * but gets only personal news.
+ */
+export const isStillHereSql = `(not ${hasHadBatchSql} or ${hasBatchSql})`;
+export const hasLeftAllBatches = (account: number) =>
+  !!store.one(`select 1 from account a where a.id = ? and not ${isStillHereSql}`, account);
+
 const conditionSql = { everybody: 'true', staff: isStaffSql('a'), students: `a.role = '${roles.student}'` };
 /** The accounts of an audience. */
 export function accountsIn(audience: Audience): number[] {
@@ -106,7 +121,8 @@ export function accountsIn(audience: Audience): number[] {
   if ('section' in audience) return read('select account from belongs where section = ?', audience.section);
   if ('class' in audience) return read('select account from belongs where class = ?', audience.class);
   const accountsSql = `
-    select a.id account from account a join branch b on b.id = a.branch where ${conditionSql[audience.who]}`;
+    select a.id account from account a join branch b on b.id = a.branch
+    where ${conditionSql[audience.who]} and ${isStillHereSql}`;
   if ('branch' in audience) return read(`${accountsSql} and b.id = ?`, audience.branch);
   return read(`${accountsSql} and b.organisation = ?`, audience.organisation);
 }

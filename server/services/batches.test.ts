@@ -367,6 +367,10 @@ test('somebody who has left all batches no longer counts as a student, but is li
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
   assert.equal(reached.length, before.students - 1);
   assert.ok(!reached.some(({ to }) => to === demoPhones.lena));
+  const branch = Number(lena().account.branch);
+  addFeedItem({ type: orgTypes.coaching, kind: 'Test', text: 'On Friday', audience: [{ branch, who: 'students' }] });
+  const { items: news } = await lena().service(feedService).studentFeed({ after: 0 });
+  assert.ok(news.every(({ text }) => text !== 'On Friday'));
 
   const payment = { ...enteredToday(), type: 'payment', amount: 1800, student, batch: morning.id };
   await office.service(accountService).book(payment);
