@@ -1,6 +1,7 @@
 /** Tells people with the same name apart in lists from which teachers and the office choose somebody. */
 import { store } from '../store/store.ts';
 import type { Named } from './classes.ts';
+import { fullNameSql } from './names.ts';
 
 /**
  * For everybody whose name is listed twice, the number that tells them apart: the admission id, or else the last digits
@@ -24,6 +25,18 @@ export function numbersOfNamesakes<Person extends Named>(people: readonly Person
   );
   return new Map(rows.map(({ id, admission, phone }) => [id, admission || `..${phone.slice(-4)}`]));
 }
+/** These numbers for all students in the classes or batches of the `accounts`, of which only some may be listed. */
+export const numbersOfClassmates = (accounts: readonly number[]) =>
+  numbersOfNamesakes(
+    store.all<Named & { place: string }>(
+      `select distinct a.id, ${fullNameSql} name, mate.class || '-' || coalesce(mate.section, 0) place
+       from enrolment e join enrolment mate on mate.class = e.class and mate.section is e.section and mate.ended = 0
+         join account a on a.id = mate.account join person p on p.id = a.person
+       where e.account in (select cast(value as integer) from json_each(?)) and e.ended = 0 and a.active = 1`,
+      JSON.stringify(accounts),
+    ),
+    ({ place }) => place,
+  );
 /**
  * Adds these numbers to the names: "Aarav Sharma (20260187)" and "Aarav Sharma (20260188)". Otherwise one of them could
  * get the absences, the marks or the receipt of the other.

@@ -174,7 +174,8 @@ test('two students of the same name can be told apart where somebody takes their
   const namesakes = (rows: readonly { name: string }[]) =>
     rows.map(({ name }) => name).filter(name => name.startsWith('Uma Rao'));
   const expected = ['Uma Rao (A 1)', 'Uma Rao (A 2)'];
-  const group = (await asha().service(chatService).groups()).groups.find(one => one.name === '7 A')!.key;
+  const chatGroup = (await asha().service(chatService).groups()).groups.find(one => one.name === '7 A')!;
+  const group = chatGroup.key;
   const sheet = await asha().service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school });
   assert.deepEqual(namesakes(sheet.people), expected);
   assert.deepEqual(namesakes((await asha().service(duesService).balances({ place: id })).students), expected);
@@ -182,6 +183,18 @@ test('two students of the same name can be told apart where somebody takes their
     .service(chatService)
     .members({ branch: '', group, type: orgTypes.school, kind: 'class' });
   assert.deepEqual(namesakes(members.map(({ first, last }) => ({ name: `${first} ${last}` }))), expected);
+  const none = [''];
+  await actAs('9777777772')
+    .service(chatService)
+    .sendMessages({
+      texts: ['She is ill today'],
+      groups: [chatGroup.id],
+      groupName: '',
+      ...{ senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none },
+      ...{ addressees: none, addresseeNames: none },
+    });
+  const { messages } = await asha().service(chatService).newestMessages({ group });
+  assert.equal(messages[0]!.sender, 'Uma Rao (A 2)');
   // The office edits the names in this list, so nothing is added to them. It shows the phone numbers.
   assert.deepEqual(namesakes(await studentsOf(asha(), '7 A')), ['Uma Rao', 'Uma Rao']);
 });

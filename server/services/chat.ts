@@ -42,7 +42,7 @@ import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { addHomework, subjectsIn, takeBackHomework } from '../domain/homework.ts';
 import { fullName } from '../domain/names.ts';
-import { numbersOfNamesakes } from '../domain/namesakes.ts';
+import { numbersOfClassmates, numbersOfNamesakes } from '../domain/namesakes.ts';
 import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
@@ -87,22 +87,30 @@ const mostGroups = 500;
 const idText = (value: number | null) => (value === null ? null : String(value));
 const groupKey = (id: number) => signedKey('chat group', id);
 
-const toWire = (message: Message): ChatMessage => ({
-  id: message.id,
-  key: signedKey('chat message', message.id),
-  group: message.group,
-  groupKey: groupKey(message.group),
-  senderId: String(message.sender),
-  sender: fullName(message.first_name, message.last_name),
-  text: message.text,
-  time: wireTime(message.time),
-  role: message.role,
-  files: message.files || null,
-  toId: idText(message.addressee),
-  toName: message.addressee === null ? null : fullName(message.to_first, message.to_last),
-  deviceId: message.device,
-  localId: message.local_id,
-});
+function toWire(caller: Caller, messages: readonly Message[]): ChatMessage[] {
+  // Teachers have to know whose child "is ill today". Students don't see each other's admission ids.
+  const people = caller.student ? [] : messages.flatMap(({ sender, addressee }) => [sender, addressee ?? sender]);
+  // Most polls bring no messages, and then nothing has to be read.
+  const numbers = people.length ? numbersOfClassmates([...new Set(people)]) : new Map<number, string>();
+  const nameOf = (account: number, first: string | null, last: string | null) =>
+    fullName(fullName(first, last), numbers.has(account) ? `(${numbers.get(account)})` : null);
+  return messages.map(message => ({
+    id: message.id,
+    key: signedKey('chat message', message.id),
+    group: message.group,
+    groupKey: groupKey(message.group),
+    senderId: String(message.sender),
+    sender: nameOf(message.sender, message.first_name, message.last_name),
+    text: message.text,
+    time: wireTime(message.time),
+    role: message.role,
+    files: message.files || null,
+    toId: idText(message.addressee),
+    toName: message.addressee === null ? null : nameOf(message.addressee, message.to_first, message.to_last),
+    deviceId: message.device,
+    localId: message.local_id,
+  }));
+}
 
 /** Students may only send text without files, and only to all of the group's staff. */
 const mayWrite = ({ student }: Caller, { files, addressee }: NewMessage) => !student || (!files && addressee === null);
@@ -167,14 +175,14 @@ serve(chatService, {
     const isOfCoaching = group.type === orgTypes.coaching;
     const limits = isOfCoaching ? { minCount: minimumPageSize } : { minCount: 1, maxCharacters: mostLettersOnOpening };
     const sent = takeFitting(newest, limits);
-    return { messages: sent.map(toWire) };
+    return { messages: toWire(caller, sent) };
   },
 
   olderMessages(caller, { group, oldest }) {
     const oldestId = idOfKey('chat message', oldest);
     if (!oldestId) return noGroup;
     const older = newestMessages(caller, group, threadPage, Number(oldestId));
-    return { messages: takeFitting(older, { minCount: minimumPageSize }).map(toWire) };
+    return { messages: toWire(caller, takeFitting(older, { minCount: minimumPageSize })) };
   },
 
   newMessages(caller, { groups, seen, erased }) {
@@ -196,7 +204,8 @@ serve(chatService, {
       for (const { text } of sent) room -= text.length;
       messages.push(...sent);
     }
-    return { messages: messages.sort((a, b) => a.id - b.id).map(toWire), erasures };
+    messages.sort((a, b) => a.id - b.id);
+    return { messages: toWire(caller, messages), erasures };
   },
 
   sendMessages(caller, sent) {
