@@ -95,6 +95,8 @@ const dashboardSummaryFields: WireNames<DashboardSummary> = {
   owedKey: 'xo',
 };
 
+/** The number of items that one reply can have. */
+export const mostFeedItems = 100;
 export const feedService = service('dwrFCMService', {
   /** Returns the items that follow the one with the id `after`. With 0 it returns the newest items. */
   staffFeed: reads('getFirstNotificationE', 'staff', 'after# $bid $hbid $role $eovid $otype $oid', feedReply),

@@ -1,7 +1,7 @@
 /** The feed: news for people, each item stored for its audience alone and announced to their phones. */
 import { type Attachment, readStoredList, toFeedList, toStoredList } from '../../contract/attachments.ts';
 import type { OrgType } from '../../contract/records.ts';
-import { type FeedItem, newsTitle } from '../../contract/services/feed.ts';
+import { type FeedItem, mostFeedItems, newsTitle } from '../../contract/services/feed.ts';
 import { type Audience, topicOf, topicsOf } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -143,8 +143,6 @@ function topicsOfCaller(caller: Caller) {
   ];
 }
 
-/** The number of items that one reply can have. */
-const mostItems = 100;
 interface ItemRow {
   id: number;
   time: number;
@@ -164,11 +162,11 @@ export function feedAfter(caller: Caller, after: number): FeedItem[] {
   // The topic of a whole institute can have very many items, so no more are read of each topic than a reply can have.
   const itemsSql = topics.map(
     (_, index) => `select item from (
-      select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${mostItems}) t${index}`,
+      select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${mostFeedItems}) t${index}`,
   );
   return store
     .all<ItemRow>(
-      `select * from feed_item where id in (${itemsSql.join(' union ')}) order by id ${order} limit ${mostItems}`,
+      `select * from feed_item where id in (${itemsSql.join(' union ')}) order by id ${order} limit ${mostFeedItems}`,
       ...topics.flatMap(topic => [topic, after]),
     )
     .sort((a, b) => b.id - a.id)

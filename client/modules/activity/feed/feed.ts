@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { type FeedItem, feedService, isReplaceable } from '../../../../contract/services/feed.ts';
+import { type FeedItem, feedService, isReplaceable, mostFeedItems } from '../../../../contract/services/feed.ts';
 import { feedItems } from '../../../../contract/tables.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
@@ -48,6 +48,8 @@ const state = store({
   kind: '',
   /** The kinds from which people can choose. */
   kinds: [] as string[],
+  /** The number of items on the device, of all kinds. */
+  storedCount: 0,
   /** Whether the server has answered since the page started. Before that an empty list doesn't mean an empty feed. */
   hasAnswered: false,
   /** Whether the last call got no answer. The feed calls again by itself, but says meanwhile that it could not load. */
@@ -57,8 +59,12 @@ const state = store({
 /** Reads from the device whatever the feed shows. Its page begins with the item at `position`, counted from 1. */
 async function showStored(position = 1) {
   await pages.refresh(position);
-  const titles = await ownRows<{ title: string }>(feedItems, { columnsSql: `DISTINCT ${columns.title} AS title` });
+  const titles = await ownRows<{ title: string; count: number }>(feedItems, {
+    columnsSql: `${columns.title} AS title, count(1) AS count`,
+    sql: `GROUP BY ${columns.title}`,
+  });
   state.kinds = kindsIn(titles.map(({ title }) => title));
+  state.storedCount = titles.reduce((sum, { count }) => sum + count, 0);
   if (isStudent) {
     state.homework = await ownRows<FeedItem>(feedItems, {
       sql: `AND ${columns.title} LIKE 'Homework%' ORDER BY ${columns.id} DESC`,
@@ -159,10 +165,19 @@ const emptyList = (iconName: IconName) =>
     ? notLoaded(lookForNew)
     : noRowsYet(iconName, state.hasAnswered);
 
+/** Below the last page: why the news end there although the institute has older ones. */
+function endView() {
+  const { first, rows, total } = pages.page ?? { first: 1, rows: [], total: 0 };
+  const isLastPage = first + rows.length > total;
+  return isLastPage && state.storedCount >= mostFeedItems
+    ? html`<p class="none">Older news can be missing: after a sign-in, the app gets only the newest ${mostFeedItems}.</p>`
+    : '';
+}
+
 export function feedView(): TemplateResult {
   if (!pages.page?.rows.length && !state.kind) return emptyList('bell');
   const page = pages.view(feedCard, { cssClass: 'feed', label: 'Activity' });
-  return html`${loadedLater.notificationOffer()}${kindChoice(state.kinds, state.kind, showKind)}${page}`;
+  return html`${loadedLater.notificationOffer()}${kindChoice(state.kinds, state.kind, showKind)}${page}${endView()}`;
 }
 
 export const homeworkView = (): TemplateResult =>
