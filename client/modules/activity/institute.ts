@@ -190,8 +190,15 @@ export async function loadDay(day: string) {
   if (reply) applyLessons(reply, day);
 }
 
+let isFirstLoad = true;
+/** Only the first failure is told. Nobody has asked for the later calls, which repeat it or follow a save. */
+function loadForRefresh() {
+  const isAwaited = isFirstLoad;
+  isFirstLoad = false;
+  return isAwaited ? loadInstitute() : inBackground(loadInstitute);
+}
 // The reply also says whether a student may open the other modules. So it is loaded while one of these is open too.
-export const refreshInstitute = createRefresher(loadInstitute, { alsoWhenHidden: true });
+export const refreshInstitute = createRefresher(loadForRefresh, { alsoWhenHidden: true });
 /** Shows today's lessons, under buttons for the seven days from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), showStoredReply()]);
