@@ -207,7 +207,19 @@ test('a teacher enters marks and attendance with the keyboard', async ({ page, s
   await expect(chat.locator('input:focus')).toBeVisible();
   await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('88');
 
+  // A smaller window has the sheet of a phone, with its keypad. The first digits already reach the first student.
   await page.keyboard.press('Escape');
+  await page.setViewportSize({ width: 1024, height: 640 });
+  await chat.getByRole('button', { name: 'Options, 7 B' }).click();
+  await chat.getByRole('button', { name: 'Exam', exact: true }).click();
+  await chat.getByLabel('Subject').selectOption('Mathematics');
+  await expect(chat.getByRole('button', { name: /Meera Das/ })).toBeFocused();
+  await page.keyboard.type('72');
+  await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('72');
+  await chat.getByRole('button', { name: 'Back' }).click();
+  await chat.getByRole('button', { name: 'Yes' }).click();
+  await page.setViewportSize({ width: 1280, height: 800 });
+
   await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
   const late = chat.getByRole('checkbox', { name: 'L, Nina Paul' });
   await late.focus();

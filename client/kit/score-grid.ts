@@ -22,6 +22,10 @@ async function focusCell(row: number) {
   document.querySelectorAll('.score-table tbody tr')[row]?.querySelector('input')?.focus();
 }
 
+/** Focuses the row of the person whose scores are being typed, in the sheet that narrow windows show. */
+const focusActiveRow = () =>
+  document.querySelector<HTMLElement>('.score-list [aria-current] button')?.focus({ preventScroll: true });
+
 const hasMissingScore = ({ cells, absent }: ScoreRow) => !absent && cells.includes('');
 
 /** `onChange` is called after every score that the person has typed. */
@@ -46,10 +50,9 @@ export function createScoreGrid(onChange = () => {}) {
   async function choose(id: string) {
     Object.assign(state, { activeId: id, beginsNumber: true });
     await drawn();
-    const row = document.querySelector('.score-list [aria-current]');
-    row?.scrollIntoView({ block: 'nearest' });
+    document.querySelector('.score-list [aria-current]')?.scrollIntoView({ block: 'nearest' });
     // With a keyboard, the focus moves along to the row. After a tap on the keypad it stays on the keypad.
-    if (document.activeElement?.closest('.score-list')) row?.querySelector('button')?.focus({ preventScroll: true });
+    if (document.activeElement?.closest('.score-list')) focusActiveRow();
   }
   const move = (by: 1 | -1) => {
     const next = rows()[rows().indexOf(focusedRow()!) + by];
@@ -95,13 +98,16 @@ export function createScoreGrid(onChange = () => {}) {
     },
     close,
     /** Lets the person type the first missing score. */
-    startTyping(pad: Pad) {
+    async startTyping(pad: Pad) {
       const first = rows().find(hasMissingScore);
       if (WEB && room.isWide) {
-        void focusCell(first ? rows().indexOf(first) : 0);
+        await focusCell(first ? rows().indexOf(first) : 0);
         return;
       }
-      if (first && !isLocked(pad)) void tap(first, pad);
+      if (!first || isLocked(pad)) return;
+      await tap(first, pad);
+      // A narrow window on a computer has this sheet too. Its keyboard types into the row that has the focus.
+      if (WEB) focusActiveRow();
     },
     /** Wide windows show the `sideColumns` beside the scores. */
     view(columns: readonly string[], pad: Pad, sideColumns: readonly SideColumn[] = []) {
