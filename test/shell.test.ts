@@ -121,13 +121,13 @@ test('an account that the office has ended by mistake and taken back works again
   const office = asha.service(peopleService);
   const member = await nina.page.evaluate(() => (window as never as { openAccount: Account }).openAccount.member);
   const chat = await nina.go('Chat');
-  const offline = chat.getByRole('status').filter({ hasText: 'Offline' });
+  const closed = chat.getByRole('status').filter({ hasText: 'This account is closed' });
   const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ });
   await group.waitFor();
   await office.endStudents({ students: [member], reason: 'Left' });
   await group.click();
   await expect(nina.page.getByText('Please open your account again.')).toBeVisible();
-  await expect(offline).toBeVisible();
+  await expect(closed).toBeVisible();
 
   await chat.getByRole('button', { name: 'Back', exact: true }).click();
   await office.takeBackStudent({ student: member });
@@ -136,7 +136,8 @@ test('an account that the office has ended by mistake and taken back works again
   await nina.page.getByRole('button', { name: 'Refresh' }).click();
   await nina.page.getByRole('button', { name: people.nina.account }).click();
   await group.click();
-  await expect(offline).toBeHidden();
+  await expect(closed).toBeHidden();
+  await expect(chat.getByText('Offline')).toBeHidden();
 });
 
 test('the chat goes on after a tunnel, also if the server restarts and an answer is lost', async ({ phone }) => {

@@ -17,7 +17,7 @@ const surroundings: Surroundings = {
   reopen: () => shell.reopen?.(),
 };
 /** A page without a shell counts as online. */
-export const connection = shell.connection ?? { online: true, check: async () => true };
+export const connection = shell.connection ?? { online: true, isAccountClosed: false, check: async () => true };
 
 /** Sends calls in the way that the policy describes, for example to the server of the websites. */
 export const remoteOf = (policy: Policy) =>

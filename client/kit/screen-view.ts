@@ -57,7 +57,7 @@ export function screenView(screen: Screen, isFirst: boolean, goBack: () => unkno
   try {
     const subtitle = typeof screen.subtitle === 'function' ? screen.subtitle() : screen.subtitle;
     return html`${heading(screen, isFirst, goBack)}
-      ${connection.online ? '' : html`<p class="no-net" role="status">Offline</p>`}
+      ${connection.online ? '' : html`<p class="no-net" role="status">${connection.isAccountClosed ? 'This account is closed' : 'Offline'}</p>`}
       ${subtitle ? html`<p class="subtitle">${subtitle}</p>` : ''}
       <div class="body">${screen.view()}</div>${foot(screen)}`;
   } catch (error) {

@@ -33,6 +33,8 @@ export const opened = store({
   marked: '',
   /** Whether the account is signed in at its server. False when it was opened without a network. */
   signedIn: false,
+  /** Whether the server has refused to sign the open account in again, for example because the student has left. */
+  isRefused: false,
   /** The cookies that the login has set. Uploads read their key from them. */
   cookies: '',
   /** Whether the student owes fees, as the login said. */
@@ -226,7 +228,7 @@ async function loadPages(account: Account, { signedIn, wanted }: { signedIn: boo
   noteDues({ signedIn });
   firstModule = chooseFirstModule(wanted);
   savePersonOf(account);
-  Object.assign(opened, { account, signedIn });
+  Object.assign(opened, { account, signedIn, isRefused: false });
   menu.moduleBefore = '';
 
   const ready = new Promise<void>(done => {
@@ -280,16 +282,16 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
  * they may have opened another account.
  */
 export async function signInAgain() {
-  const { account, signedIn } = opened;
+  const { account, signedIn, isRefused } = opened;
   if (!account || view.isLoggingOut) return;
   clearTimeout(retryTimer);
   recordAccount(account);
   const login = await signIn(account);
   // The person has opened another account meanwhile.
   if (opened.account?.id !== account.id) return;
-  opened.signedIn = login === 'signed in';
-  // The page on view has to show or hide "Offline".
-  if (opened.signedIn !== signedIn) focusPage();
+  Object.assign(opened, { signedIn: login === 'signed in', isRefused: login === 'refused' });
+  // The page on view has to show or hide "Offline" or "This account is closed".
+  if (opened.signedIn !== signedIn || opened.isRefused !== isRefused) focusPage();
   // A network that has just come back can lose an answer. Without another try, the account would stay "Offline".
   if (login === 'failed') retryTimer = setTimeout(signInAgain, retryMs);
 }

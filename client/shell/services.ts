@@ -113,6 +113,10 @@ const services = {
     get online() {
       return connection.online && (opened.signedIn || !opened.account);
     },
+    /** Whether the network is there, but the server no longer lets anybody open this account. */
+    get isAccountClosed() {
+      return connection.online && opened.isRefused;
+    },
     check: connection.check,
   },
 };
