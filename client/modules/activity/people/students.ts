@@ -164,15 +164,17 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
     },
   });
 }
-async function openStudent(student: Student) {
+/** `record` is the student's id if the screen below is a list of students, which can open the student again. */
+async function showStudent(student: Student, record?: string) {
   const reply = await readDetails(student);
   if (!reply) return;
   students.markOpened(student);
-  go(studentScreen(student, reply), student.id);
+  go(studentScreen(student, reply), record);
 }
-/** Opens a student who has just been admitted to a batch. */
+const openStudent = (student: Student) => showStudent(student, student.id);
+/** Opens a student who has just been admitted to a batch. The screen below can be the list of batches. */
 export async function openAdmitted(id: string, place: string) {
   if (!(await loadStudents(place))) return;
   const student = students.rows.find(one => one.id === id);
-  if (student) await openStudent(student);
+  if (student) await showStudent(student);
 }
