@@ -149,7 +149,7 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
        select class, section from sitter where (class, account) not in (select class, account from placed_sitter))
      select listed.class, c.name className, coalesce(cast(s.id as text), 'c' || c.id) id, s.name
      from listed join class c on c.id = listed.class left join section s on s.id = listed.section
-     order by c.position, c.id, s.name`,
+     order by c.position, c.id, lower(s.name)`,
     exam.id,
     part,
     part,

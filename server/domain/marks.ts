@@ -123,7 +123,7 @@ export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
        left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = :id
        left join term_maximum on term_maximum.exam = m.exam and term_maximum.subject = m.subject
      where m.exam = :exam and (m.marks is not null or m.absent = 1) and m.account in (${classmatesSql})
-     group by s.id, own.marks, own.absent, term_maximum.maximum order by s.graded, s.name`,
+     group by s.id, own.marks, own.absent, term_maximum.maximum order by s.graded, lower(s.name)`,
     { ...pupil, exam: exam.id },
   );
 /** The highest sum of marks in a student's class, and the highest sum of grade points. */
