@@ -176,7 +176,8 @@ test('a student pays online, suggests something to the office, and joins a secon
   // Somebody who has typed a lesson and forgotten to add it is asked before the page closes.
   await back();
   await office.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
-  await office.getByRole('button', { name: 'Add lesson' }).click();
+  // "Save" adds the lesson too.
+  await office.getByRole('button', { name: 'Save' }).click();
   await expect(omar.page.getByText('Added Successfully')).toBeVisible();
   for (const _ of ['the batch', 'the batches', 'the courses']) await back();
   await student.getByRole('tab', { name: 'Slots' }).click();

@@ -32,8 +32,11 @@ interface Form<Values> {
 interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
   form: Form<Values>;
-  /** Other forms on this screen, with buttons of their own. Leaving the screen asks about their unsaved changes too. */
-  otherForms?: readonly Pick<Form<never>, 'isChanged' | 'isLostWithPage' | 'reset'>[];
+  /**
+   * Other forms on this screen, each with a button that adds a record. "Save" adds what stands in them too, and leaving
+   * the screen asks about their unsaved changes.
+   */
+  otherForms?: readonly { form: Pick<Form<never>, 'isChanged' | 'isLostWithPage' | 'reset'>; add(): unknown }[];
   /**
    * Returns undefined or false when the values were not saved: then they stay in the form. A call that adds a record is
    * given `written`, so that it adds the record once, however often it is sent.
@@ -71,7 +74,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     listBelow,
     ...screen
   } = options;
-  const allForms = [form, ...otherForms];
+  const allForms = [form, ...otherForms.map(other => other.form)];
   // In the web edition the button stands above this list, not at the foot of the screen.
   const hasButtonInForm = WEB && !!listBelow;
   async function submit() {
@@ -91,6 +94,9 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     }
     if (editsRecord) form.markSaved(typed);
     else form.reset(typed);
+    for (const other of otherForms) {
+      if (other.form.isChanged()) await other.add();
+    }
     const closes = typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave;
     if (closes) await closeScreen(screenToClose);
   }

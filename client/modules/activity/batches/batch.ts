@@ -94,14 +94,17 @@ function createLessons(batchId: string, { teachers, subjects }: CourseBatches, o
   const nameIn = (list: readonly { id: string; name: string }[], id: string) =>
     list.find(one => one.id === id)?.name ?? '';
 
-  async function add(event: Event) {
-    event.preventDefault();
+  async function add() {
     if (!form.isValid()) return;
     const slot = { ...form.read(), weekday: String(state.day) };
     const saved = await ask(server.addSlot({ ...slot, batch: batchId }, form), { successText: texts.added });
     if (!saved) return;
     slots.add({ ...slot, id: String(saved.id) });
     form.reset();
+  }
+  function handleSubmit(event: Event) {
+    event.preventDefault();
+    void add();
   }
   async function remove(slot: Slot) {
     const question = `Delete: ${nameIn(subjects, slot.subject)}, ${slot.starts}`;
@@ -133,10 +136,10 @@ function createLessons(batchId: string, { teachers, subjects }: CourseBatches, o
           ? html`<ul class="list" aria-label="Lessons">${shown.map(slotRow)}</ul>`
           : html`<p class="none">No lessons on this day</p>`
       }
-      <form class="form" @submit=${add}>${form.fields()}<button class="main soft">${icon('plus')}Add lesson</button></form>
+      <form class="form" @submit=${handleSubmit}>${form.fields()}<button class="main soft">${icon('plus')}Add lesson</button></form>
     </section>`;
   }
-  return { form, fill: slots.fill, view };
+  return { form, add, fill: slots.fill, view };
 }
 
 /** `course` has the teachers and subjects that the batch's lessons can choose from. */
@@ -153,7 +156,7 @@ export async function openBatch({ id }: { id: string }, course: CourseBatches) {
     title: () => form.values.name,
     cssClass: 'slots batch',
     form,
-    otherForms: [lessons.form],
+    otherForms: [lessons],
     editsRecord: true,
     async save(entered) {
       const call = server.saveBatch({ ...toBatch(entered), id: Number(id), change: 'save', changed: form.changed() });

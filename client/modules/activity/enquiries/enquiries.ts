@@ -102,8 +102,7 @@ function createRemarks(
     const reply = await ask(server.remarks({ enquiry: id }));
     if (reply) state.remarks = reply.remarks;
   }
-  async function add(event: Event) {
-    event.preventDefault();
+  async function add() {
     if (!form.isValid()) return;
     const typed = { ...form.values };
     const { text } = form.read();
@@ -114,15 +113,19 @@ function createRemarks(
     // A remark without a time is shown with "Now".
     state.remarks = [...state.remarks, { text, time: '' }];
   }
+  function handleSubmit(event: Event) {
+    event.preventDefault();
+    void add();
+  }
   const view = () => html`<section class="form remarks"><header><h2>Remarks</h2>
       <button class="quiet" @click=${() => writeSms(`enquiry ${id}`, [recipient()])}>Send SMS</button></header>
       <ul aria-label="Remarks">${state.remarks.map(
         ({ text, time }) => html`<li><time>${dateText(time, 'dd Mmm yyyy') || 'Now'}</time> ${text}</li>`,
       )}</ul>
-      <form class="add" @submit=${add}>${form.fields()}
+      <form class="add" @submit=${handleSubmit}>${form.fields()}
         <button class="tool" aria-label="Send remark">${icon('send')}</button></form>
     </section>`;
-  return { form, view };
+  return { form, add, view };
 }
 
 /** The form with the details of an enquiry. Those of a closed one can't be changed. */
@@ -170,7 +173,7 @@ async function openEnquiry(enquiry: Enquiry) {
     title: 'Enquiry Details',
     cssClass: 'enquiry',
     form,
-    otherForms: [remarks.form],
+    otherForms: [remarks],
     editsRecord: true,
     save({ name, phone, other, address, reminder }) {
       // The field `other` has the alternate number, which the server calls `alternate`.
