@@ -54,13 +54,15 @@ export const accountsSql = `
     left join belongs place on place.id = ${newestEnrolmentSql('a.id')}
     left join class c on c.id = place.class left join section s on s.id = place.section`;
 
-/**
- * SQL for the last day on which a student `a` has a batch in a coaching institute. It is `noLastDay` for students without
- * a batch, or with a batch that goes on without end.
- */
-const lastBatchDaySql = `coalesce((
+/** SQL for the last day on which the students of some batches may sign in, or null without batches. */
+const lastDayInSql = (condition: string) => `(
   select max(coalesce(batch.until, '${noLastDay}')) from enrolment join batch on batch.section = enrolment.section
-  where enrolment.account = a.id and enrolment.ended = 0), '${noLastDay}')`;
+  where enrolment.account = a.id and ${condition})`;
+/**
+ * SQL for the last day on which a student `a` of a coaching institute may sign in. For somebody who was taken out of all
+ * batches it is the day that those batches have, and for students who never had a batch it is `noLastDay`.
+ */
+const lastBatchDaySql = `coalesce(${lastDayInSql('enrolment.ended = 0')}, ${lastDayInSql('true')}, '${noLastDay}')`;
 /** Whether an account `a` can be opened: not by people who have left, nor by students whose batches are all over. */
 export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or ${lastBatchDaySql} >= today())`;
 

@@ -437,6 +437,11 @@ test('a student whose login has ended with one batch signs in again after joinin
   assert.equal(countAccounts(), 1);
   store.run('update batch set until = ? where section = ?', dayFrom(-1), id);
   assert.equal(countAccounts(), 0);
+  // When the office takes her out of the batch, she still can't sign in.
+  const details = await omar().service(peopleService).details({ role: roles.student, member: student });
+  const leave = { enrolment: details.enrolments[0]!.id, student, batch: id, change: 'leave' } as const;
+  await omar().service(enrolmentService).changeEnrolment(leave);
+  assert.equal(countAccounts(), 0);
   const noon = await findBatch('Noon');
   await omar()
     .service(enrolmentService)
