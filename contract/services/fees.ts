@@ -149,8 +149,13 @@ export const duesService = service('dwrCoachingOVService', {
   duesLines: reads('getDuesComp', 'dues', '$bid student:student $otype', {
     lines: `schRes: name day amount type:${lineType}`,
   }),
-  /** Reminds students in the app, and with `sms` also by SMS. The server ignores the balances and names. */
-  remind: does('feeNotify', 'dues', 'students:student[] balances[] names[] $bid sms:yes $otype $eovid'),
+  /**
+   * Reminds students in the app, and with `sms` also by SMS. `unreached` is the number of those who can't open the app any
+   * more, and got no SMS. The server ignores the balances and names.
+   */
+  remind: does('feeNotify', 'dues', 'students:student[] balances[] names[] $bid sms:yes $otype $eovid', {
+    unreached: valued('number?', 'lft'),
+  }),
 });
 export type Balance = RowOf<typeof duesService, 'balances', 'students'>;
 export type Owing = RowOf<typeof duesService, 'dues', 'students'>;

@@ -2,7 +2,7 @@
 import { rupees } from '../../contract/money.ts';
 import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
-import type { Caller } from './accounts.ts';
+import { type Caller, mayOpenSql } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { balanceOf, owedSql } from './fees.ts';
 import { contactsOfAccounts, sendSeveral } from './messages.ts';
@@ -10,7 +10,7 @@ import { instituteNameOf, nameOrNumberSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import type { Member } from './people.ts';
 import { newestEnrolmentSql, notPromotedBySql, type Place } from './places.ts';
-import { nobodyChosen } from './refusals.ts';
+import { nobodyChosen, refuse } from './refusals.ts';
 
 /** A student with what he or she owes. */
 export interface Owing {
@@ -67,7 +67,11 @@ export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
     { branch },
   );
 
-/** Reminds students of what they owe, in the app and if wished by SMS. Returns a refusal when nobody was reminded. */
+/**
+ * Reminds students of what they owe, in the app and if wished by SMS. Only an SMS reaches students who can't open the app
+ * any more, because they have left or their batches are over. Returns how many were not reached, or a refusal when nobody
+ * was.
+ */
 export const remindOfFees = ({ branch }: Caller, students: readonly Member[], bySms: boolean) =>
   store.transaction(() => {
     const institute = instituteNameOf(branch);
@@ -75,17 +79,20 @@ export const remindOfFees = ({ branch }: Caller, students: readonly Member[], by
       const balance = balanceOf(id);
       if (balance <= 0) return [];
       const [contact] = contactsOfAccounts([id]);
-      const { name } = store.one<{ name: string | null }>(
-        'select first_name name from person p join account a on a.person = p.id where a.id = ?',
+      const { name, mayOpen } = store.one<{ name: string | null; mayOpen: number }>(
+        `select p.first_name name, ${mayOpenSql} "mayOpen" from person p join account a on a.person = p.id where a.id = ?`,
         id,
       )!;
       // The name is missing until the person or the office has entered it.
       const whose = name ? ` for ${name}` : '';
-      return [{ id, numbers: [contact!.phone], text: `Fees of Rs. ${rupees(balance)} are due${whose}. ${institute}` }];
+      const text = `Fees of Rs. ${rupees(balance)} are due${whose}. ${institute}`;
+      return [{ id, numbers: [contact!.phone], text, isReached: bySms || !!mayOpen }];
     });
     if (!reminders.length) return nobodyChosen;
-    const refusal = bySms ? sendSeveral(branch, reminders) : undefined;
+    const reached = reminders.filter(({ isReached }) => isReached);
+    if (!reached.length) return refuse("Nobody was reminded: they can't open the app any more. Please choose SMS.");
+    const refusal = bySms ? sendSeveral(branch, reached) : undefined;
     if (refusal) return refusal;
-    for (const { id, text } of reminders) tellPeople('Outstanding Fees', [id], { text });
-    return undefined;
+    for (const { id, text } of reached) tellPeople('Outstanding Fees', [id], { text });
+    return { unreached: reminders.length - reached.length };
   });

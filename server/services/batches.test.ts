@@ -437,6 +437,13 @@ test('a student whose login has ended with one batch signs in again after joinin
   assert.equal(countAccounts(), 1);
   store.run('update batch set until = ? where section = ?', dayFrom(-1), id);
   assert.equal(countAccounts(), 0);
+  // She can't read a reminder in the app any more, but she gets an SMS. Others who owe fees are reminded in the app.
+  const dues = omar().service(duesService);
+  const remind = (students: string[], sms: boolean) => dues.remind({ students, balances: [], names: [], sms });
+  await assert.rejects(remind([student], false), refused(commonCodes.withReason));
+  assert.equal((await remind([student], true)).unreached, 0);
+  const everybody = (await dues.dues()).students.map(debtor => debtor.id);
+  assert.equal((await remind(everybody, false)).unreached, 1);
   // When the office takes her out of the batch, she still can't sign in.
   const details = await omar().service(peopleService).details({ role: roles.student, member: student });
   const leave = { enrolment: details.enrolments[0]!.id, student, batch: id, change: 'leave' } as const;

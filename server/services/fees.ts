@@ -214,7 +214,7 @@ serve(duesService, {
     const lines = openCharges(student.id).map(chargeLine);
     return { lines: carried ? [carriedLine, ...lines] : lines };
   },
-  remind: (caller, { students, sms }) => remindOfFees(caller, students, sms) ?? {},
+  remind: (caller, { students, sms }) => remindOfFees(caller, students, sms),
 });
 
 serve(accountService, {

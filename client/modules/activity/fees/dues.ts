@@ -9,6 +9,8 @@ import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
+import { say } from '../../../kit/messages.ts';
+import { studentCount } from '../../../kit/people.ts';
 import { oneLine, recordTable, wideText } from '../../../kit/record-table.ts';
 import { createRecords, dial, recordRow } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
@@ -56,6 +58,10 @@ function openStudent(student: Owing) {
   return bookFee(student, { id: place ?? '', classId: classId ?? '', name: placeName });
 }
 
+const notifiedText = (unreached: number | null) =>
+  unreached
+    ? `Notified, but ${studentCount(unreached)} can't open the app any more. Please send an SMS.`
+    : 'Notified Successfully';
 function remind(students: readonly Owing[]) {
   const form = createForm([channel]);
   go(
@@ -67,8 +73,8 @@ function remind(students: readonly Owing[]) {
       keepsDraft: true,
       belowFields: () =>
         html`<p>${students.length === 1 ? `To ${students[0]!.name}` : `To ${students.length} students`}</p>`,
-      save: values =>
-        ask(
+      async save(values) {
+        const reply = await ask(
           // The server ignores the balances and names, and reads its own.
           server.remind({
             students: students.map(({ id }) => id),
@@ -76,8 +82,10 @@ function remind(students: readonly Owing[]) {
             names: students.map(({ name }) => name),
             sms: values.channel === 'sms',
           }),
-          { successText: 'Notified Successfully' },
-        ),
+        );
+        if (reply) say(notifiedText(reply.unreached), 'good');
+        return reply;
+      },
     }),
   );
 }
