@@ -117,9 +117,7 @@ export const accountList = () => {
             : ''
         }
         <ul class="list">${repeat(accounts.filter(hasModules), account => account.id, accountRow)}</ul>
-        ${
-          accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`
-        }
+        ${accounts.length ? '' : html`<p class="empty">No open account. Your institute opens it; then tap Refresh.</p>`}
         ${alerts.isSupported || alerts.needsHomeScreen ? alertSwitch() : ''}
         ${footnote()}
       </div>
