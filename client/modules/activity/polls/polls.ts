@@ -1,10 +1,12 @@
 /** A poll of the institute, which covers the Activity page until its answers are sent. Other pages can be used. */
 import './polls.css';
 import { html } from 'lit-html';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { answerText, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store, wait } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, isOnTop, type Screen } from '../../../kit/screens.ts';
 
 const server = serviceOf(pollService);
@@ -33,10 +35,21 @@ function screenOf({ id: poll, text }: Poll): Screen {
     chosen: {} as Readonly<Record<string, number>>,
     done: false,
   });
+  /**
+   * Closes a poll that is for another class, since the student has moved or the institute has changed the poll. Nobody
+   * could leave its screen otherwise.
+   */
+  const closeIfNotAsked = {
+    [commonCodes.notAllowed]() {
+      say('This feedback is not needed any more.');
+      void closeScreen(screen);
+    },
+  };
   async function start() {
     // `answered` is always false, because the page offers nobody a poll that he or she has answered.
-    const reply = await ask(server.questions({ poll, answered: false }), { coversPage: true });
-    if (reply) Object.assign(state, { questions: reply.questions, index: 0 });
+    const call = server.questions({ poll, answered: false });
+    const reply = await ask(call, { coversPage: true, onErrorCode: closeIfNotAsked });
+    if (reply) Object.assign(state, { questions: reply.questions, index: 0, chosen: {} });
   }
   async function choose(question: PollQuestion, option: number) {
     state.chosen = { ...state.chosen, [question.id]: option };
@@ -51,7 +64,16 @@ function screenOf({ id: poll, text }: Poll): Screen {
   async function submit() {
     const { questions, chosen } = state;
     const answers = questions.map(({ id }) => answerText(chosen[id]!));
-    const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }));
+    const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }), {
+      onErrorCode: {
+        ...closeIfNotAsked,
+        // The institute has changed the questions meanwhile. Without the new ones nobody could submit the poll.
+        [commonCodes.notValid]() {
+          say('The questions have changed. Please answer them again.');
+          void start();
+        },
+      },
+    });
     // Without questions, the Submit button disappears too.
     if (saved) Object.assign(state, { done: true, questions: [] });
   }
