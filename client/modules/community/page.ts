@@ -5,6 +5,7 @@ import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
+import { noRows } from '../../kit/no-rows.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
 import { postList, skeleton } from './post.ts';
 import {
@@ -44,6 +45,8 @@ function createPageScreen(page: Page): Screen {
     view.loaded = true;
   }
   void load();
+  /** The page as the list of pages has it. Undefined once a colleague has deleted it, or has withdrawn it from readers. */
+  const listedPage = () => state.pages.find(({ id }) => id === page.id);
   /** The posts, or why there are none. */
   const postsView = () => {
     const posts = postsOf(feed);
@@ -57,16 +60,19 @@ function createPageScreen(page: Page): Screen {
       <p>${mayWriteOn(page) ? 'Write the first one.' : 'What is posted here appears on this page.'}</p></div>`;
   };
   return {
-    title: () => state.pages.find(({ id }) => id === page.id)?.name ?? page.name,
+    title: () => listedPage()?.name ?? page.name,
     cssClass: 'one-page',
-    view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
+    view() {
+      if (!listedPage()) return noRows('share', { text: moduleTexts.pageGone });
+      return html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${
         mayWriteOn(page)
           ? html`<button class="write" @click=${() => writePost(page)}>${icon('pen')} Write Something</button>`
           : ''
       }
       ${postsView()}
-      ${feed.loading ? skeleton(1) : ''}</div>`,
+      ${feed.loading ? skeleton(1) : ''}</div>`;
+    },
     afterLeaving() {
       screens.delete(page.id);
       pageFeeds.delete(feed);
