@@ -77,7 +77,14 @@ let topFoldersWereSent = false;
 /** Called by the dashboard, before and after its reply is stored. */
 export async function showTopFolders({ answered }: { answered: boolean }) {
   topFoldersWereSent ||= answered;
-  if (isRoot(drive.path)) await showStoredRows({ wereSent: topFoldersWereSent });
+  if (isRoot(drive.path)) return showStoredRows({ wereSent: topFoldersWereSent });
+  if (!answered) return;
+  // The office may have made the open folder, or the one around it, one for other people. Its rows would stay on view.
+  const [, topFolder] = drive.path;
+  const topFolders = await ownRows<DriveRow>(driveEntries, contentCondition(root.id, 1));
+  const isListed = topFolders.some(({ id }) => id === topFolder!.id);
+  const isStillOpen = drive.path[1] === topFolder;
+  if (!isListed && isStillOpen) await openFolder([root]);
 }
 /** Loads the open folder again. */
 export const refreshDrive = () => openFolder(drive.path);
