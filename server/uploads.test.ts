@@ -200,6 +200,13 @@ test('files on a website can be read by everybody, and their sender can no longe
     assert.equal(removal.status, 404);
     assert.equal((await get(`download/${file}`, '')).status, 200);
   }
+  // When the office withdraws a page of the community, its posts and their files leave the website too.
+  const { id: posted } = await upload(ravi, 'c.txt', 'c');
+  const post = store.one<{ id: number; page: number }>('select id, page from post order by id')!;
+  store.change('post', post.id, { files: storedList(posted, 'c.txt'), website: 1 });
+  assert.equal((await get(`download/${posted}`, '')).status, 200);
+  store.change('community_page', post.page, { active: 0 });
+  assert.equal((await get(`download/${posted}`, '')).status, 404);
 });
 
 test('an upload that is sent again after a lost reply is stored once', async () => {

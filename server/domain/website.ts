@@ -143,7 +143,9 @@ export const removePicture = ({ album, file }: Picture) =>
  */
 const instituteSql: Record<string, string> = {
   website_part: 'select organisation from branch where id = ?',
-  post: 'select organisation from post where id = ? and website = 1',
+  // A withdrawn page takes its posts off the website.
+  post: `select post.organisation from post join community_page page on page.id = post.page
+    where post.id = ? and post.website = 1 and page.active = 1`,
   notice: 'select organisation from notice n join branch b on b.id = n.branch where n.id = ? and website = 1',
 };
 /** Whether the website of the file's institute shows the file. Then everybody may read it. */
