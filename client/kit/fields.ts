@@ -1,6 +1,7 @@
 /** The kinds of fields that a form can have: how each is drawn, read and checked. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { withoutInvisibleMarks } from '../../contract/addresses.ts';
 import { isDay } from '../../contract/dates.ts';
 import { phoneNumber } from '../../contract/phones.ts';
 import { type Rule, time } from '../../contract/rules.ts';
@@ -64,7 +65,7 @@ const kinds = {
   /** Opens the phone's keyboard for digits. */
   number: { draw: input('text', 'numeric') },
   amount: { draw: input('text', 'decimal') },
-  mail: { draw: input('text', 'email') },
+  mail: { draw: input('text', 'email'), read: withoutInvisibleMarks },
   phone: { draw: input('tel', 'tel'), read: phoneNumber },
   /** Spaces at the ends of a password are part of it. */
   password: { draw: input('password'), read: value => value },
