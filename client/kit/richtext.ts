@@ -4,9 +4,9 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { linksToTap } from '../../contract/links.ts';
 import { sanitise } from '../../contract/sanitise.ts';
 import { tell } from '../frame/shell.ts';
-import { type Link, linksIn } from './links.ts';
 import { settings } from './settings.ts';
 
 /** Opens a tapped link outside the app. */
@@ -18,31 +18,11 @@ function follow(event: Event) {
   if (address) tell('openBrowser', address);
 }
 
-/**
- * Texts have many words with just a dot between them, as "at ten.Bring a pen". So an address without "https://" becomes
- * a link only with one of these endings.
- */
-const linkEndings = new Set(
-  (
-    'com in net org youtube co biz live app info xyz online club site io travel us aisa asia me website store space ' +
-    'world shop work tech one gl'
-  ).split(' '),
-);
-/** The ending of the host: "org" for "https://example.org/notes.pdf". */
-const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
-/** What follows the last dot, up to a "/" or "-": "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
-const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
-function becomesLink({ typed, address, isBare }: Link) {
-  if (!isBare) return true;
-  // "example.org/notes" becomes a link on every page, "example.org/notes.pdf" only on pages with `linksFiles`.
-  return linkEndings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
-}
-
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 function withLinks(text: string) {
   let shown = '';
   let end = 0;
-  for (const { at, typed, address } of linksIn(text).filter(becomesLink)) {
+  for (const { at, typed, address } of linksToTap(text, settings)) {
     const target = escapeText(address).replace(/"/g, '&quot;');
     shown += `${escapeText(text.slice(end, at))}<a href="${target}">${escapeText(typed)}</a>`;
     end = at + typed.length;

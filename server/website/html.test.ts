@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { webAddress } from '../../contract/addresses.ts';
-import { html, phoneLinks, withLinks } from './html.ts';
+import { html, phoneAddress, phoneLinks, withLinks } from './html.ts';
 
 test('only addresses of the web become links', () => {
   for (const [typed, address] of [
@@ -22,6 +22,8 @@ test('a value that is put into a template is shown as text, also when it contain
 });
 
 test('an address within a text is a link, without the signs around it', () => {
+  const { text: shown } = html`${withLinks('See www.example.org/plan.pdf, or write to us@example.org.')}`;
+  assert.deepEqual(shown.match(/(?<=href=")[^"]+/g), ['https://www.example.org/plan.pdf', 'mailto:us@example.org']);
   // In the page "&#38;" stands for "&", "&#60;" for "<" and "&#62;" for ">".
   const { text } = html`${withLinks('See (https://example.org/a?b=1&c=2). <b>')}`;
   assert.match(text, /^See \(<a href="https:\/\/example.org\/a\?b=1&#38;c=2">[^<]+<\/a>\). &#60;b&#62;$/);
@@ -32,4 +34,6 @@ test('each number of a field can be dialled', () => {
   const { text } = html`${phoneLinks('040/555 1234, +91 98765 43210 / 98765 43211; ask <Asha>')}`;
   assert.deepEqual(text.match(/tel:[^"]+/g), ['tel:+919876543210', 'tel:9876543211']);
   assert.equal(text.replace(/<[^>]+>/g, ''), '040/555 1234, +91 98765 43210 / 98765 43211; ask &#60;Asha&#62;');
+  // Word processors write a dash, and chats put invisible marks around a number.
+  assert.equal(phoneAddress('\u202a040 – 555 1234\u202c'), 'tel:0405551234');
 });

@@ -1,5 +1,6 @@
 /** Templates for the websites' pages. Values are escaped, unless they are templates themselves. */
-import { webAddress } from '../../contract/addresses.ts';
+import { withoutInvisibleMarks } from '../../contract/addresses.ts';
+import { linksToTap } from '../../contract/links.ts';
 
 /** A piece of a page that is already HTML, so it isn't escaped again. */
 class Markup {
@@ -29,11 +30,16 @@ export function unlessEmpty(contents: readonly Content[], wrap = (filled: readon
 }
 
 /** The address of a link that writes a mail. Undefined when the text isn't a mail address. */
-export const mailAddress = (text = '') =>
-  /^[^\s@:?&]+@[^\s@:?&]+$/.test(text.trim()) ? `mailto:${text.trim()}` : undefined;
-/** The address of a link that dials a number. Undefined when the text isn't a phone number. */
+export function mailAddress(typed = '') {
+  const text = withoutInvisibleMarks(typed);
+  return /^[^\s@:?&]+@[^\s@:?&]+$/.test(text) ? `mailto:${text}` : undefined;
+}
+/**
+ * The address of a link that dials a number. Undefined when the text isn't a phone number. Word processors turn the
+ * hyphens of a number into dashes.
+ */
 export const phoneAddress = (text = '') =>
-  /^\+?[\d\s()-]{3,20}$/.test(text.trim()) ? `tel:${text.replace(/[^\d+]/g, '')}` : undefined;
+  /^\+?[\d\s()\p{Pd}]{3,20}$/u.test(withoutInvisibleMarks(text)) ? `tel:${text.replace(/[^\d+]/g, '')}` : undefined;
 /** The text as a link, or without one when the address is undefined. */
 export const link = (address: string | undefined, text: Content) =>
   address ? html`<a href="${address}">${text}</a>` : html`${text}`;
@@ -44,9 +50,13 @@ export const link = (address: string | undefined, text: Content) =>
 const numberSeparator = /(\s*[,;]\s*|\s+\/\s+)/;
 export const firstPhone = (text = '') => text.split(numberSeparator).find(phoneAddress);
 export const phoneLinks = (text = '') => text.split(numberSeparator).map(part => link(phoneAddress(part), part));
-/** Turns web addresses within a text into links. A full stop or bracket behind an address is not a part of it. */
-export const withLinks = (text: string) =>
-  text
-    .split(/(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)'])/i)
-    // `split` puts the addresses at the odd indexes.
-    .map((part, index) => (index % 2 ? link(webAddress(part), part) : part));
+/** Turns the web and mail addresses within a text into links, as the app does. */
+export function withLinks(text: string): Content {
+  const contents: Content[] = [];
+  let end = 0;
+  for (const { at, typed, address } of linksToTap(text)) {
+    contents.push(text.slice(end, at), link(address, typed));
+    end = at + typed.length;
+  }
+  return [...contents, text.slice(end)];
+}

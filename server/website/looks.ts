@@ -67,7 +67,7 @@ export const styleOf = (design: Design) =>
 /**
  * The side padding `50vw - 36rem` keeps the content of wide pages in a column of 72rem. In a card, the link with the
  * class "whole" covers the whole card. Between two sections without a tint there is the padding of one, not of both. The
- * tick before a feature is drawn by two borders of a turned box.
+ * tick before a feature is drawn by two borders of a turned box. News keep the tabs between the columns of a pasted table.
  */
 const layout = `
 *, ::before, ::after { box-sizing: border-box }
@@ -138,6 +138,7 @@ section > :is(h1, h2) { text-align: var(--align); margin-bottom: clamp(1.25rem, 
 .days li { display: grid; grid-template-columns: 9rem 1fr; gap: 1.25rem; padding-bottom: .75rem; border-bottom: 1px solid #0002 }
 .news { display: grid; gap: 2.5rem; max-width: 46rem }
 .news li > * + * { margin-top: .75rem }
+.news p { white-space: pre-wrap }
 .news img { border-radius: var(--corner) }
 .pictures { columns: 20rem; gap: 1rem }
 .pictures img { margin-bottom: 1rem; border-radius: calc(var(--corner) / 2) }

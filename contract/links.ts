@@ -1,4 +1,4 @@
-/** Finds web addresses, also those without "https://", and mail addresses in a text. */
+/** Finds web addresses, also those without "https://", and mail addresses in a text. The app and websites show them. */
 
 const webPattern = String.raw`(?<![\p{L}\p{N}])https?://[\p{L}\p{N}][^\s<>"]*`;
 /** Each part of an address has a maximum length: otherwise a long text without blanks would take seconds. */
@@ -44,3 +44,26 @@ export const linksIn = (text: string): Link[] =>
     if (match.groups?.mail) scheme = 'mailto:';
     return { at: match.index, typed, address: scheme + typed, isBare };
   });
+
+/**
+ * Texts have many words with just a dot between them, as "at ten.Bring a pen". So an address without "https://" becomes
+ * a link only with one of these endings.
+ */
+const linkEndings = new Set(
+  (
+    'com in net org youtube co biz live app info xyz online club site io travel us aisa asia me website store space ' +
+    'world shop work tech one gl'
+  ).split(' '),
+);
+/** The ending of the host: "org" for "https://example.org/notes.pdf". */
+const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
+/** What follows the last dot, up to a "/" or "-": "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
+const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
+/**
+ * The addresses in a text that people can tap. "example.org/notes" always becomes a link, "example.org/notes.pdf" only
+ * with `linksFiles`.
+ */
+export const linksToTap = (text: string, { linksFiles = true } = {}) =>
+  linksIn(text).filter(
+    ({ typed, address, isBare }) => !isBare || linkEndings.has(linksFiles ? hostEnding(address) : lastEnding(typed)),
+  );
