@@ -1,3 +1,6 @@
+import { execFileSync } from 'node:child_process';
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { dayLength } from '../contract/dates.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { ledgerService } from '../contract/services/ledger.ts';
@@ -308,19 +311,33 @@ test('a coaching institute reads its timetable, adds a branch, and takes a notic
   await expect(home.getByLabel('Date')).toHaveValue(dayFrom(2));
 });
 
-test('a poll can be submitted as soon as every question has an answer', async ({ phone }) => {
+test('a poll can be submitted as soon as every question has an answer', async ({ phone, server }) => {
   const tara = await phone(people.tara);
   const home = await tara.go('Erp');
   await home.getByRole('button', { name: 'Start' }).click();
-  const count = Number(/\d+$/.exec(await home.getByText(/^1 of \d+$/).innerText())![0]);
-  for (let question = 1; question <= count; question++) {
-    await expect(home.getByText(`${question} of ${count}`, { exact: true })).toBeVisible();
-    await home.getByRole('radio').first().click();
+  async function answerAll() {
+    const count = Number(/\d+$/.exec(await home.getByText(/^1 of \d+$/).innerText())![0]);
+    for (let question = 1; question <= count; question++) {
+      await expect(home.getByText(`${question} of ${count}`, { exact: true })).toBeVisible();
+      await home.getByRole('radio').first().click();
+    }
   }
+  await answerAll();
   // The shell's Menu button is hidden here, because it would cover Submit.
   const submit = home.getByRole('button', { name: 'Submit' });
   await expect(submit).toBeVisible();
   await expect(tara.page.getByRole('button', { name: 'Menu', exact: true })).toBeHidden();
+  // Before she submits it, the institute adds an option to the first question. Tara gets the new questions.
+  const folder = join(server.data, 'institutes');
+  cpSync('server/demo/institutes', folder, { recursive: true });
+  const file = join(folder, 'greenfield.yaml');
+  writeFileSync(file, readFileSync(file, 'utf8').replace('By car]', 'By car, By van]'));
+  execFileSync(process.execPath, ['dist/server/institute.js', file], {
+    env: { ...process.env, ...server.environment },
+  });
+  await submit.click();
+  await expect(home.getByRole('radio', { name: 'By van' })).toBeVisible();
+  await answerAll();
   await submit.click();
   await home.getByRole('button', { name: 'Close' }).click();
   await expect(home.getByRole('tab', { name: 'Activity' })).toBeVisible();

@@ -177,6 +177,8 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   await service.deletePost({ post: key });
   await expect(page.getByText('Rooms have changed')).toHaveCount(0);
   expect(await refusal(service.deletePost({ post: key }))).toBe(communityCodes.postGone);
+  await service.setPageState({ page: examDesk.key, action: 'withdraw', instituteType: orgTypes.coaching });
+  await expect(page.getByText('This page is no longer there.')).toBeVisible();
 });
 
 test('older posts come while scrolling, each once and in order', async ({ person }) => {
