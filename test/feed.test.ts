@@ -200,6 +200,14 @@ test('the office keeps the drive in order, and pupils find what is put there for
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Maps' }).click();
   await expect(home.getByText('Rivers.txt')).toBeVisible();
+
+  // The office makes it a folder for the staff while Nina has it open.
+  await office.getByRole('button', { name: 'Back', exact: true }).click();
+  await office.getByRole('button', { name: 'Edit Maps' }).click();
+  await office.getByRole('radio', { name: 'Employee' }).click();
+  await save();
+  await expect(home.getByRole('button', { name: 'Practice papers, class 7' })).toBeVisible();
+  await expect(home.getByText('Rivers.txt')).toBeHidden();
 });
 
 test('feed, dashboard and drive can be read while the server is away', async ({ person, server }) => {

@@ -178,8 +178,12 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Cl
       store.addWithoutId('drive_class', { folder: id, class: classId });
   }
   if (existingId) limitNews(caller, { id, name, access });
-  // People who could see the folder before are told as well, so that it leaves their lists.
-  const topics = [...audienceBefore, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
+  // People who could see the folder before are told as well, so that it leaves their lists. The staff are told because
+  // those who manage the drive see the folders of all classes.
+  const staff: Audience = { branch, who: 'staff' };
+  const topics = [...audienceBefore, ...audienceOf(caller, { id, name, access }), staff].map(group =>
+    topicOf(type, group),
+  );
   notify(topics, 'summary');
   return id;
 }

@@ -406,8 +406,8 @@ test('people prove their own new number before they sign in with it, and the old
   const device = asha();
   const newNumber = '9000000091';
   const unchanged = await colleagueDetails(device, 'Asha Rao');
-  // A number can also be typed with spaces and the country's code.
-  const ashasDetails = { ...unchanged, phones: '+91 90000 00091', changed: 'phone' };
+  // A number can also have spaces and the country's code, and the invisible marks that are copied with it from a chat.
+  const ashasDetails = { ...unchanged, phones: '\u202a+91 90000 00091\u202c', changed: 'phone' };
   const sentCode = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === newNumber)!.text)![0];
   // This call sends the one-time password.
   await assert.rejects(people(device).changeDetails(ashasDetails), refused(unprovedNumber));
