@@ -16,14 +16,19 @@ async function findProblems() {
   try {
     // This saves something, because a server that can only read doesn't work either.
     store.upsert('setting', { name: 'health' }, { value: new Date().toISOString() });
-    const { waiting, lastError } = outboxState();
     if (isFlooded()) {
       problems.push(
         'One address asks for passwords without end, and SMS cost money. The log of your proxy says which.',
       );
     }
-    if (lastError)
-      problems.push(`The last message could not be sent: ${lastError.replace(/\.$/, '')}. Waiting: ${waiting}.`);
+    for (const [channel, name] of [
+      ['sms', 'SMS'],
+      ['mail', 'mail'],
+    ] as const) {
+      const { waiting, lastError } = outboxState(channel);
+      if (lastError)
+        problems.push(`The last ${name} could not be sent: ${lastError.replace(/\.$/, '')}. Waiting: ${waiting}.`);
+    }
   } catch (error) {
     log('failed', { where: 'health', error });
     works = false;

@@ -164,11 +164,17 @@ export function faultsOf(chosen: typeof settings) {
     !sms.url || (isWebAddress(sms.url) && namesNumberAndText),
     'ORVELLIUM_SMS_URL is an address, and it or ORVELLIUM_SMS_BODY names {to} and {text}.',
   );
+  need(
+    !URL.canParse(sms.url) || !new URL(sms.url).username,
+    'ORVELLIUM_SMS_URL has a user and a password. They belong in ORVELLIUM_SMS_HEADERS, as "Authorization: Basic ...".',
+  );
   for (const header of sms.headers) {
     need(
       /^[\w-]+:./.test(header),
       'ORVELLIUM_SMS_HEADERS has a header without a name and ":", as "Authorization: ...".',
     );
+    // Quotes that a text program has made round, for example, can't be sent.
+    need(/^[\t -~\u0080-\u00ff]*$/.test(header), 'ORVELLIUM_SMS_HEADERS has a sign that no header can have.');
   }
   need(
     !mail.server || isMailServer(mail.server),

@@ -8,7 +8,7 @@ import { demoPhones, openDemo, resetClock } from '../testing.ts';
 import { hour, minute, now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
-import { deliver, outboxState } from './outbox.ts';
+import { deliver, outboxState, sendOut } from './outbox.ts';
 
 const mainBranch = 1;
 /** The header "Key", the address and the body of each request to which the gateway has replied with status 200. */
@@ -46,19 +46,19 @@ afterEach(resetClock);
 
 test('an SMS waits until the gateway accepts it, and is deleted then', async () => {
   status = 500;
-  assert.equal(outboxState().waiting, 0);
+  assert.equal(outboxState('sms').waiting, 0);
   const start = now();
   const refusal = sendSms(mainBranch, [demoPhones.ravi, demoPhones.meera], 'School "reopens"\non Monday & more');
   assert.equal(refusal, undefined);
   await deliver();
-  assert.equal(outboxState().waiting, 2);
+  assert.equal(outboxState('sms').waiting, 2);
   status = 200;
   answer = 'no credit';
   // After a minute comes the second try. The gateway replies, but not with the text that means success.
   setClock(start + 2 * minute);
   await deliver();
-  assert.equal(outboxState().waiting, 2);
-  assert.match(outboxState().lastError, /ORVELLIUM_SMS_ANSWER/);
+  assert.equal(outboxState('sms').waiting, 2);
+  assert.match(outboxState('sms').lastError, /ORVELLIUM_SMS_ANSWER/);
   accepted.length = 0;
   answer = 'ok';
   // The third try comes five minutes after the second one, so nothing is sent yet.
@@ -70,7 +70,7 @@ test('an SMS waits until the gateway accepts it, and is deleted then', async () 
     'user:secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',
     'user:secret /send?to=919000000003 {"text": "School \\"reopens\\"\\non Monday & more"}',
   ]);
-  assert.deepEqual(outboxState(), { waiting: 0, lastError: '' });
+  assert.deepEqual(outboxState('sms'), { waiting: 0, lastError: '' });
 });
 
 test('an SMS that can not be sent for a day is given back to the branch once', async () => {
@@ -87,7 +87,7 @@ test('an SMS that can not be sent for a day is given back to the branch once', a
     await Promise.all([deliver(), deliver()]);
   }
   status = 200;
-  assert.equal(outboxState().waiting, 0);
+  assert.equal(outboxState('sms').waiting, 0);
   assert.equal(smsLeft(), before);
   // The branch's list of SMS says that these three were given back.
   assert.deepEqual(store.one('select text, used, balance from sms order by id desc limit 1'), {
@@ -95,6 +95,25 @@ test('an SMS that can not be sent for a day is given back to the branch once', a
     used: -3,
     balance: before,
   });
+});
+
+test('the reason of a failed message has nothing of the message, and stays until one of its kind is sent', async () => {
+  const { sms, mail } = settings;
+  // Nothing listens on this port.
+  settings.mail = { server: 'smtp://127.0.0.1:1', from: 'school@example.org' };
+  // With a password in the address the request is never made, and the error's message quotes the whole address.
+  settings.sms = { ...sms, url: sms.url.replace('//', '//user:secret@') };
+  sendOut('meera@example.org', 'mail', 'Your fees');
+  sendSms(mainBranch, [demoPhones.ravi], 'No school today');
+  await deliver();
+  assert.equal(outboxState('sms').lastError, 'The request could not be made.');
+  settings.sms = sms;
+  sendSms(mainBranch, [demoPhones.meera], 'No school today');
+  await deliver();
+  assert.equal(outboxState('sms').lastError, '');
+  assert.deepEqual(outboxState('mail'), { waiting: 1, lastError: 'ESOCKET' });
+  settings.mail = mail;
+  store.run('delete from outbox');
 });
 
 test('people are told when a one-time password could not be sent, and it is neither stored nor logged', async () => {
@@ -144,5 +163,8 @@ test('a server with missing or wrong settings names them', () => {
   for (const [name, wrong] of Object.entries(wrongSettings)) {
     assert.match(faults({ origins, ...wrong }), new RegExp(`^${name} `));
   }
+  const urlWithPassword = settings.sms.url.replace('//', '//user:secret@');
+  assert.match(faults({ origins, sms: { ...settings.sms, url: urlWithPassword } }), /Authorization: Basic/);
+  assert.match(faults({ origins, sms: { ...settings.sms, headers: ['Key: “secret”'] } }), /no header can have/);
   assert.equal(faults({ demo: true, origins: [] }), '', 'a demo needs no settings');
 });

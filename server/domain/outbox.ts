@@ -2,7 +2,7 @@
  * Messages to people outside the app. They wait in the table `outbox` until a gateway has taken them, and are deleted
  * then. The demo has no gateway: it keeps its messages, so that testers can read them.
  */
-import { canDeliver, sendMessage } from '../gateway.ts';
+import { canDeliver, reasonOf, sendMessage } from '../gateway.ts';
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import { deploymentLock, store } from '../store/store.ts';
@@ -51,19 +51,19 @@ export async function sendAtOnce(to: string, channel: Channel, text: string) {
   return trySending(to, channel, text);
 }
 
-/** Why the latest try to send a message has failed. Empty if it has succeeded. */
-let lastError = '';
+/**
+ * Why the latest try to send an SMS or a mail has failed. Empty if it has succeeded. Each channel has its own: mails that
+ * go out say nothing about the gateway for SMS, without which nobody can sign in.
+ */
+const lastErrors: Record<Channel, string> = { sms: '', mail: '' };
 async function trySending(to: string, channel: Channel, text: string) {
   try {
-    if (!canDeliver(channel)) throw new Error('No gateway is set.');
     await sendMessage(to, channel, text);
-    lastError = '';
+    lastErrors[channel] = '';
     return true;
   } catch (error) {
-    const { code, message } = error as { code?: string; message: string };
-    // A mail server names the address that it refuses, which has no place in a log.
-    lastError = channel === 'sms' ? message : (code ?? 'The mail server refused it.');
-    log('failed', { where: channel, error: lastError });
+    lastErrors[channel] = reasonOf(error);
+    log('failed', { where: channel, error: lastErrors[channel] });
     return false;
   }
 }
@@ -128,9 +128,12 @@ const takeNext = () =>
     return message;
   }, deploymentLock);
 
-export const outboxState = () => ({
-  ...store.one<{ waiting: number }>('select count(*) waiting from outbox where next is not null')!,
-  lastError,
+export const outboxState = (channel: Channel) => ({
+  ...store.one<{ waiting: number }>(
+    'select count(*) waiting from outbox where channel = ? and next is not null',
+    channel,
+  )!,
+  lastError: lastErrors[channel],
 });
 
 export const readOutbox = () =>
