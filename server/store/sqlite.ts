@@ -2,7 +2,7 @@
 import { chmodSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { today } from '../domain/clock.ts';
+import { minute, today } from '../domain/clock.ts';
 import { type Database, isDiskFull, type Reference, type Values } from './database.ts';
 
 /**
@@ -19,17 +19,28 @@ export class SqliteDatabase implements Database {
 
   constructor(folder?: string) {
     if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
-    const path = folder ? join(folder, 'orvellium.sqlite') : ':memory:';
+    this.#open(folder ? join(folder, 'orvellium.sqlite') : ':memory:');
+  }
+  #open(path: string) {
     try {
-      this.#open(path);
+      this.#openWith(path, 'normal');
     } catch (error) {
       if (!isDiskFull(error)) throw error;
       // In exclusive mode SQLite needs no index file beside the database, so people can still read with a full disk.
       this.#file.close();
-      this.#open(path, 'exclusive');
+      this.#openWith(path, 'exclusive');
+      // In this mode no other command can open the database. So the mode has to end once there is room again: otherwise
+      // no backup could be made until the server's next start.
+      setTimeout(() => this.#openAgain(path), minute).unref();
     }
   }
-  #open(path: string, locking = 'normal') {
+  #openAgain(path: string) {
+    if (!this.#file.open) return;
+    this.#file.close();
+    this.#prepared.clear();
+    this.#open(path);
+  }
+  #openWith(path: string, locking: 'normal' | 'exclusive') {
     this.#file = new Sqlite(path);
     // SQLite creates its other files with the same permissions as the database file.
     if (path !== ':memory:') chmodSync(path, 0o600);
