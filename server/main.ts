@@ -1,5 +1,5 @@
 /** Starts the server: one process that answers everything on one port. */
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import cookies from '@fastify/cookie';
 import staticFiles from '@fastify/static';
@@ -190,6 +190,20 @@ function openStore() {
     if (!folderOfOldDemo) throw error;
     console.log(`The demo begins anew, because another version had made it. What was in it lies in ${folderOfOldDemo}`);
     store.open(settings.data);
+  }
+  refuseEmptyDatabase();
+}
+/**
+ * Whoever sets ORVELLIUM_DATABASE for a school that has begun with the SQLite file would start a server without any
+ * institute: nobody could sign in, and everything would seem lost.
+ */
+function refuseEmptyDatabase() {
+  if (!settings.database || settings.demo || store.one('select 1 from organisation')) return;
+  const file = join(settings.data, 'orvellium.sqlite');
+  if (existsSync(file)) {
+    throw new CannotStart(
+      `The database in ORVELLIUM_DATABASE is empty, and the data so far is in ${file}. It can't be moved: leave out ORVELLIUM_DATABASE to go on with it, or name another folder in ORVELLIUM_DATA to begin anew.`,
+    );
   }
 }
 
