@@ -18,7 +18,7 @@ async function findProblems() {
     store.upsert('setting', { name: 'health' }, { value: new Date().toISOString() });
     if (isFlooded()) {
       problems.push(
-        'One address asks for passwords without end, and SMS cost money. The log of your proxy says which.',
+        'One address asks for passwords without end, and SMS cost money. The log of your proxy says which. If the proxy is on another machine and ORVELLIUM_PROXIES does not name it, all people count as one address.',
       );
     }
     for (const [channel, name] of [
