@@ -1,4 +1,5 @@
 /** The command that applies an institute's file: `node dist/server/institute.js school.yaml`. */
+import { isUtf8 } from 'node:buffer';
 import { readFileSync } from 'node:fs';
 import { applyFile } from './domain/institutes.ts';
 import { settings } from './settings.ts';
@@ -9,13 +10,19 @@ const [path] = process.argv.slice(2);
 // No other user of this machine may read the files that this command writes.
 process.umask(0o077);
 const readErrors = { ENOENT: 'There is no file', EISDIR: 'This is a folder and no file:', EACCES: 'You may not read' };
-function readText(file: string) {
+function readBytes(file: string) {
   try {
-    return readFileSync(file, 'utf8');
+    return readFileSync(file);
   } catch (error) {
     const reason = readErrors[(error as { code: keyof typeof readErrors }).code] ?? 'Could not read';
     throw new FileFaults([`${reason} ${file}.`]);
   }
+}
+function readText(file: string) {
+  const bytes = readBytes(file);
+  // In another encoding "René School" would get a name that nobody can read.
+  if (!isUtf8(bytes)) throw new FileFaults([`${file} is not in UTF-8. Save it with this encoding.`]);
+  return bytes.toString();
 }
 try {
   if (!path) throw new FileFaults(['Which file? node dist/server/institute.js school.yaml']);
