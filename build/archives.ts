@@ -35,8 +35,12 @@ export function writeArchive(path: string, files: Record<string, Uint8Array>) {
   // With a fixed date for the files in it, the archive has the same bytes whenever it is built from the same files.
   const zip = zipSync(files, { level: 6, mtime: new Date(2020, 0, 1) });
   writeFileSync(path, zip);
+  signArchive(path);
+}
+function signArchive(path: string) {
   // Browsers verify only signatures in this format; Node.js would write another one.
-  writeFileSync(`${path}.sig`, sign('sha256', zip, { key: signingKey(), dsaEncoding: 'ieee-p1363' }));
+  const signature = sign('sha256', readFileSync(path), { key: signingKey(), dsaEncoding: 'ieee-p1363' });
+  writeFileSync(`${path}.sig`, signature);
 }
 
 /**
@@ -63,6 +67,8 @@ export function writeArchives(root: string, target: string, modules: Record<stri
     const lastBuild = stampsBefore[name];
     if (lastBuild?.hash === hash && existsSync(archivePath(lastBuild.stamp))) {
       stamps[name] = lastBuild;
+      // Since the last build, somebody may have brought the key back from a backup. Phones refuse what another key signed.
+      signArchive(archivePath(lastBuild.stamp));
       continue;
     }
     writeArchive(archivePath(newStamp), files);
