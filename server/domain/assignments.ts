@@ -303,7 +303,7 @@ export function handOut(
 }
 
 /** Tells students something. In their feeds, newer news about the same `record` replaces this. */
-export const tellStudents = ({ type, branch }: Caller, students: readonly number[], text: string, record?: string) =>
+export const tellStudents = ({ type, branch }: Caller, students: readonly number[], text: string, record?: number) =>
   addFeedItem({
     type,
     kind: 'Assignment',
@@ -323,11 +323,6 @@ export const changeAssignment = (
   { id }: Assignment,
   { title, instructions, due }: Record<'title' | 'instructions' | 'due', string>,
 ) => store.change('assignment', id, { title, instructions, due });
-/**
- * Names an assignment in the news, as "12-1781503200000". The id of a deleted assignment can be given to another one, so
- * the time at which it was handed out is a part of the name.
- */
-const newsRecordOf = ({ id, created }: Pick<Assignment, 'id' | 'created'>) => `${id}-${created}`;
 const textOf = ({ subject, title }: Pick<Assignment, 'subject' | 'title'>) => `${subject}: ${title}`;
 const studentsOf = ({ id }: Assignment) =>
   store
@@ -336,13 +331,13 @@ const studentsOf = ({ id }: Assignment) =>
 /** Tells the students of a new assignment about it. */
 export function announce(caller: Caller, id: number) {
   const assignment = assignmentById(caller, id)!;
-  tellStudents(caller, studentsOf(assignment), textOf(assignment), newsRecordOf(assignment));
+  tellStudents(caller, studentsOf(assignment), textOf(assignment), id);
 }
 /** Deletes an assignment. Students who could still answer it are told, since they would look for it in vain. */
 export function removeAssignment(caller: Caller, assignment: Assignment) {
   if (assignment.due >= today()) {
     const text = `${textOf(assignment)} was taken back.`;
-    tellStudents(caller, studentsOf(assignment), text, newsRecordOf(assignment));
+    tellStudents(caller, studentsOf(assignment), text, assignment.id);
   }
   store.run('delete from assignment where id = ?', assignment.id);
 }
