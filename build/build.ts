@@ -75,7 +75,7 @@ await Promise.all([
     sourcemap: true,
     sourcesContent: false,
     outdir: `${newBuild}/server`,
-    entryPoints: ['main', 'institute', 'backup'].map(name => entry(name, `server/${name}.ts`)),
+    entryPoints: ['main', 'institute', 'backup', 'to-postgres'].map(name => entry(name, `server/${name}.ts`)),
     logLevel: 'warning',
   }),
 ]);

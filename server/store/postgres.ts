@@ -30,6 +30,9 @@ interface Connection {
   getvalue(row: number, column: number): string;
   getisnull(row: number, column: number): boolean;
   cmdTuples(): string;
+  putCopyData(data: Buffer): void;
+  putCopyEnd(): void;
+  getResult(): boolean;
   startReader(): void;
   consumeInput(): boolean;
   notifies(): { extra: string } | undefined;
@@ -213,6 +216,14 @@ export class PostgresDatabase implements Database {
     this.#execute(sql, values);
     return Number(this.#connection.cmdTuples());
   }
+  /** Adds many rows, much faster than one by one. */
+  copyRows(table: string, columns: string[], rows: Iterable<Value[]>) {
+    this.#command(`copy ${table}(${columns.join()}) from stdin`);
+    for (const row of rows) this.#connection.putCopyData(Buffer.from(`${row.map(toCopyText).join('\t')}\n`));
+    this.#connection.putCopyEnd();
+    this.#connection.getResult();
+    this.#check();
+  }
   runSchemaStep(step: string) {
     this.#prepareConnection();
     this.#command(stepToPostgres(step, this.#isTemporary ? 'pg_temp.' : ''));
@@ -315,3 +326,8 @@ function toText(value: Value, type: number) {
   const text = String(value);
   return type === bigint && !/^-?\d{1,18}$/.test(text) ? null : text;
 }
+
+/** How "copy" reads signs that would end a value or a row. PostgreSQL's texts can't have the sign "\0". */
+const copySigns: Record<string, string> = { '\\': '\\\\', '\t': '\\t', '\n': '\\n', '\r': '\\r', '\0': '' };
+const toCopyText = (value: Value) =>
+  value === null ? '\\N' : String(value).replace(/[\\\t\n\r\0]/g, sign => copySigns[sign]!);
