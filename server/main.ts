@@ -202,7 +202,7 @@ function refuseEmptyDatabase() {
   const file = join(settings.data, 'orvellium.sqlite');
   if (existsSync(file)) {
     throw new CannotStart(
-      `The database in ORVELLIUM_DATABASE is empty, and the data so far is in ${file}. It can't be moved: leave out ORVELLIUM_DATABASE to go on with it, or name another folder in ORVELLIUM_DATA to begin anew.`,
+      `The database in ORVELLIUM_DATABASE is empty, and the data so far is in ${file}. To copy it there, run dist/server/to-postgres.js. To begin anew, name another folder in ORVELLIUM_DATA.`,
     );
   }
 }
