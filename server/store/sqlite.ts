@@ -11,6 +11,12 @@ import { type Database, isDiskFull, type Reference, type Values } from './databa
  */
 const idColumn = 'id integer primary key,';
 const uniqueIdColumn = 'id integer primary key autoincrement,';
+/** The tables of an earlier version, which can still give an id a second time. */
+export const tablesWithoutUniqueIds = (file: Sqlite.Database) =>
+  file
+    .prepare<[string], string>("select name from sqlite_schema where type = 'table' and instr(sql, ?)")
+    .pluck()
+    .all(idColumn);
 
 export class SqliteDatabase implements Database {
   #file!: Sqlite.Database;
@@ -50,7 +56,8 @@ export class SqliteDatabase implements Database {
     this.#file.pragma('synchronous = full');
     this.#file.pragma('foreign_keys = on');
     this.#file.function('today', today);
-    this.#convertOlderTables();
+    // While the disk is full, nothing can be saved.
+    if (locking === 'normal') this.#convertOlderTables();
   }
   /**
    * Gives the tables of older databases the `uniqueIdColumn`. Their rows stay as they are, so it is enough to change the
@@ -58,10 +65,7 @@ export class SqliteDatabase implements Database {
    */
   #convertOlderTables() {
     const file = this.#file;
-    const tables = file
-      .prepare<string, string>("select name from sqlite_schema where type = 'table' and instr(sql, ?)")
-      .pluck()
-      .all(idColumn);
+    const tables = tablesWithoutUniqueIds(file);
     if (!tables.length) return;
     // Otherwise SQLite protects these texts.
     file.unsafeMode(true);

@@ -3,11 +3,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import Sqlite from 'better-sqlite3';
 import { noAnchor } from '../../contract/pages.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
 import { actAs, demoPhones } from '../testing.ts';
+import { steps } from './schema.ts';
 import { store } from './store.ts';
 import { newDatabase } from './testing.ts';
 import { copyToPostgres } from './to-postgres.ts';
@@ -48,5 +50,16 @@ test('institutes that move from the SQLite file to PostgreSQL find everything as
   assert.deepEqual(await readNotices(), noticesBefore);
   assert.ok((await addNotice('New')) > deleted);
   store.close();
+  rmSync(folder, { recursive: true });
+});
+
+test('a file of the version before has to be opened by this one first, because it lacks the highest ids', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  const path = join(folder, 'orvellium.sqlite');
+  const file = new Sqlite(path);
+  file.exec('create table step(name text); create table notice(id integer primary key, text text)');
+  for (const step of Object.keys(steps)) file.prepare('insert into step values (?)').run(step);
+  file.close();
+  assert.throws(() => copyToPostgres(path, () => {}), /^Error: Another version of the app has written/);
   rmSync(folder, { recursive: true });
 });

@@ -4,6 +4,7 @@ import { settings } from '../settings.ts';
 import type { Value } from './database.ts';
 import { PostgresDatabase } from './postgres.ts';
 import { steps } from './schema.ts';
+import { tablesWithoutUniqueIds } from './sqlite.ts';
 import { deploymentLock, store } from './store.ts';
 
 /** After so many rows `onProgress` is called again. */
@@ -18,9 +19,9 @@ from pg_constraint where contype = 'f' and connamespace = to_regnamespace(curren
 /** Throws unless the file has the tables of this version. */
 function refuseOtherVersion(file: Sqlite.Database) {
   const finishedSteps = file.prepare('select name from step order by name').pluck().all();
-  // Earlier versions didn't keep the highest ids, which are in this table.
-  const hasHighestIds = file.prepare("select 1 from sqlite_schema where name = 'sqlite_sequence'").get();
-  if (hasHighestIds && finishedSteps.join() === Object.keys(steps).sort().join()) return;
+  const hasAllSteps = finishedSteps.join() === Object.keys(steps).sort().join();
+  // Without the highest id of each table, PostgreSQL would begin with 1 again.
+  if (hasAllSteps && !tablesWithoutUniqueIds(file).length) return;
   throw new Error(
     `Another version of the app has written ${file.name}. Start this version without ORVELLIUM_DATABASE once, and stop it again.`,
   );
