@@ -108,8 +108,8 @@ export const addOptionalCharge = (account: number, offered: Pick<Charge, 'name' 
 const chargeText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>
   `${name}: Rs. ${rupees(amount)}${about ? `. ${about}` : ''}`;
 /**
- * Names a charge in the news, as "12-345". The id of a deleted charge can be given to another student's charge, so the
- * student's account is a part of the name.
+ * Names a charge in the news, as "12-345". Its id alone would do, but the news of earlier versions have the student's
+ * account before it, and have to be found when their charge is deleted.
  */
 const newsRecordOf = (account: number, charge: number) => `${account}-${charge}`;
 /** Charges a student, and tells the student and the parents. */

@@ -121,7 +121,8 @@ const findReply = (account: number, key: string | undefined) =>
   key ? store.one<StoredReply>('select * from reply where account = ? and key = ?', account, key) : undefined;
 function storeReply(account: number, key: string, reply: unknown) {
   const made = recordsOfCall();
-  // SQLite can give the id of a deleted record to a new one. An older reply that names this id is not true any more.
+  // SQLite files of earlier versions could give the id of a deleted record to a new one. A reply that still names the
+  // deleted one is not true any more.
   store.run('delete from reply where (account = ? and key = ?) or made = ?', account, key, made);
   store.addWithoutId('reply', { account, key, reply: JSON.stringify(reply ?? null), made, time: now() });
 }
