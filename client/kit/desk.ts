@@ -14,7 +14,11 @@ import { settings } from './settings.ts';
 /** From these widths in pixels on, lists are tables, and two screens fit side by side. */
 const widths = { table: 600, twoScreens: 660 };
 
-function drawTable<Row>(rows: readonly Row[], { columns, open, isCrossedOut }: Table<Row>, label: string) {
+function drawTable<Row>(
+  rows: readonly Row[],
+  { columns, open, canOpen = () => true, isCrossedOut }: Table<Row>,
+  label: string,
+) {
   // A list beside an open record is as narrow as on a phone.
   if (screenAside()) return undefined;
   // A column without any value is left out.
@@ -22,7 +26,7 @@ function drawTable<Row>(rows: readonly Row[], { columns, open, isCrossedOut }: T
   // The first column has the names, and a click on a name opens the record.
   const [title, nameOf] = filledColumns[0]!;
   const nameCell = (row: Row) =>
-    open ? html`<button class="opens" @click=${() => open(row)}>${nameOf(row)}</button>` : nameOf(row);
+    open && canOpen(row) ? html`<button class="opens" @click=${() => open(row)}>${nameOf(row)}</button>` : nameOf(row);
   return recordTable(rows, { ...Object.fromEntries(filledColumns), [title]: nameCell }, isCrossedOut, label);
 }
 

@@ -167,7 +167,7 @@ interface RecordRow {
   beforeTitle?: unknown;
   /** Stands after the text, such as tags, figures or buttons. */
   afterTitle?: unknown;
-  open?(): unknown;
+  open?: (() => unknown) | undefined;
 }
 export function recordRow({ title, note, isCrossedOut, isMarked, beforeTitle, afterTitle, open }: RecordRow) {
   const noteLine = note ? html`<small>${note}</small>` : '';

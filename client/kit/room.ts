@@ -11,6 +11,8 @@ import type { Screen } from './stack.ts';
 export interface Table<Row> {
   columns: Record<string, (row: Row) => unknown>;
   open?: ((row: Row) => unknown) | undefined;
+  /** Whether a click opens this row. Without it, every row can be opened. */
+  canOpen?(row: Row): boolean;
   /** Whether the name of the row is struck through. */
   isCrossedOut?(row: Row): boolean;
 }

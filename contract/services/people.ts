@@ -83,9 +83,9 @@ export const peopleService = service('dwrCoachingOVService', {
     },
   ),
 
-  /** `ended` marks people who no longer work here. */
+  /** `ended` marks people who no longer work here. Only administrators can open the details of an administrator. */
   staff: reads('getEmpList', 'colleagues', '$bid $otype', {
-    staff: `schRes: id name phone ended:1/0 mail? photo? other? ${staffDetails}`,
+    staff: `schRes: id name phone ended:1/0 mail? photo? other? ${staffDetails} isAdministrator:yes=adm?`,
   }),
   addColleague: adds('setEmpDetails', 'colleagues', 'first last phones mail $bid $otype $eovid birth gender blood?', {
     id: as<number>('lastInsertId'),

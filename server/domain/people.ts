@@ -316,6 +316,7 @@ export const registrationOf = (account: number) =>
 /** A person in the list of students or staff. */
 export interface ListedPerson {
   id: number;
+  role: string;
   name: string;
   phone: string;
   /** The second phone number. */
@@ -334,7 +335,7 @@ export interface ListedPerson {
 }
 /** Selects people as `ListedPerson`. `activeSql` is the SQL for the column `active`. */
 const listedSql = (activeSql = 'a.active') => `
-  select a.id, ${fullNameSql} name, p.phone, d.other,
+  select a.id, a.role, ${fullNameSql} name, p.phone, d.other,
     d.mail, ${activeSql} active, a.photo, d.mother, d.father, d.address, d.gender, d.birth, d.blood, d.postcode
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
 

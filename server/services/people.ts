@@ -172,7 +172,11 @@ serve(peopleService, {
   },
 
   staff: caller => ({
-    staff: staffOf(caller).map(({ active, ...member }) => ({ ...member, ended: !active })),
+    staff: staffOf(caller).map(({ active, role, ...member }) => ({
+      ...member,
+      ended: !active,
+      isAdministrator: role === roles.administrator || null,
+    })),
   }),
 
   addColleague(caller, sent) {

@@ -14,8 +14,15 @@ interface ListedPerson {
   /** True for people who have left. */
   ended?: boolean | null;
 }
-/** `isOpenBeside` tells whether the person's screen is open beside the list, as in a wide window. */
-export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () => unknown, isOpenBeside = false) =>
+/**
+ * `open` is undefined for a person whose details the caller can't open. `isOpenBeside` tells whether the person's screen
+ * is open beside the list, as in a wide window.
+ */
+export const personRow = (
+  { name, phone, photo, ended }: ListedPerson,
+  open: (() => unknown) | undefined,
+  isOpenBeside = false,
+) =>
   recordRow({
     isMarked: isOpenBeside,
     // Somebody who was registered by number alone has no name until the first sign-in.

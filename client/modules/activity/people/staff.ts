@@ -15,6 +15,7 @@ import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
+import { may } from '../institute.ts';
 import { accessTab, administratorsAccess } from './access.ts';
 import {
   bloodGroup,
@@ -37,6 +38,8 @@ const server = serviceOf(peopleService);
 
 const staff = createRecords<Colleague>();
 const worksHere = ({ ended }: Colleague) => !ended;
+/** The server refuses the details of an administrator to everybody but administrators. */
+const canOpen = ({ isAdministrator }: Colleague) => !isAdministrator || may('admin');
 
 const list: Screen = {
   title: 'Staff Details',
@@ -48,11 +51,15 @@ const list: Screen = {
     staff.view(
       // People who have left have a tab of their own, so their names need not be crossed out.
       colleague =>
-        personRow({ ...colleague, ended: null }, () => openColleague(colleague), staff.isOpenBeside(colleague)),
+        personRow(
+          { ...colleague, ended: null },
+          canOpen(colleague) ? () => openColleague(colleague) : undefined,
+          staff.isOpenBeside(colleague),
+        ),
       {
         label: 'Staff',
         icon: 'people',
-        table: WEB && { columns: contactColumns, open: openColleague },
+        table: WEB && { columns: contactColumns, open: openColleague, canOpen },
         tabs: { Active: worksHere, Terminated: ({ ended }) => ended },
       },
     ),
@@ -159,6 +166,7 @@ function addColleague() {
           father: null,
           address: null,
           postcode: null,
+          isAdministrator: null,
           ...entered,
           name,
           phone,
