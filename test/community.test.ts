@@ -198,6 +198,18 @@ test('older posts come while scrolling, each once and in order', async ({ person
   // The demo has 19 posts for Meera. The newest one comes first, and it has the highest id.
   expect(ids).toHaveLength(19);
   expect(ids).toEqual([...new Set(ids)].sort((a, b) => b - a));
+
+  // These posts leave the feed with their page, also the one that came while scrolling.
+  const asha = await person();
+  await asha.signIn(people.asha.number);
+  await asha.open('Asha Rao');
+  const oldPost = share.getByText('The reading challenge has begun');
+  await expect(oldPost).toBeAttached();
+  const service = asha.service(communityService);
+  const { pages } = await service.newPosts({ newest: noPosts });
+  const { key } = pages.find(({ name }) => name === 'Library Corner')!;
+  await service.setPageState({ page: key, action: 'withdraw', instituteType: orgTypes.school });
+  await expect(oldPost).toHaveCount(0);
 });
 
 test('without a network the phone shows the posts that it has stored, and it connects again by itself', async ({

@@ -53,6 +53,12 @@ export function fillFeed({ main, summit }: DemoBranches) {
      join section s on s.class = c.id and s.branch = r.branch where r.branch = ? and c.name = '7' and s.name = 'B'`,
     main,
   )!;
+  // The batch that learns physics.
+  const morningBatch = store.one<{ id: number }>(
+    `select s.id from section s join class c on c.id = s.class
+     where s.branch = ? and c.name = 'Science 11' and s.name = 'Morning'`,
+    summit,
+  )!;
   const teacher = accountOf('Ravi', main, roles.staff);
   addNews(
     orgTypes.school,
@@ -71,6 +77,7 @@ export function fillFeed({ main, summit }: DemoBranches) {
       all: { branch: summit, who: 'everybody' },
       staff: { branch: summit, who: 'staff' },
       students: { branch: summit, who: 'students' },
+      batch: { section: morningBatch.id },
     },
     coachingNews,
   );
@@ -238,23 +245,23 @@ const schoolNews = `
 
 const coachingNews = `
   33 08:00 all | Notice | Welcome to Summit Classes. The office is open from 7 to 7.
-  31 09:10 students | Homework | Physics, sheet 1\\nMotion in a straight line, problems 1 to 8.
+  31 09:10 batch | Homework | Physics, sheet 1\\nMotion in a straight line, problems 1 to 8.
   30 10:00 students | Notice | Sheets that you missed lie in the box next to room 2.
-  28 09:05 students | Homework | Physics, sheet 2\\nProblems 1 to 6. Draw the graphs on squared paper.
-  26 09:00 students | Homework | Chemistry, sheet 1\\nBalance the twelve equations.
+  28 09:05 batch | Homework | Physics, sheet 2\\nProblems 1 to 6. Draw the graphs on squared paper.
+  26 09:00 batch | Homework | Chemistry, sheet 1\\nBalance the twelve equations.
   24 11:20 all | Notice | Old test papers can be copied at the office, two pages for a rupee.
-  22 08:50 students | Notice | Weekly test on {2}: motion and forces, 45 minutes.
-  21 09:15 students | Homework | Physics, sheet 3\\nForces on a slope, without friction.
-  18 09:00 students | Homework | Mathematics, sheet 1\\nQuadratic equations, the left column.
+  22 08:50 batch | Notice | Weekly test on {2}: motion and forces, 45 minutes.
+  21 09:15 batch | Homework | Physics, sheet 3\\nForces on a slope, without friction.
+  18 09:00 batch | Homework | Mathematics, sheet 1\\nQuadratic equations, the left column.
   17 12:00 all | Notice | The street in front of the building is closed on {1}. Please use the back door.
-  15 09:10 students | Homework | Physics, sheet 4\\nThe same slopes, now with friction.
-  12 09:00 students | Homework | Chemistry, sheet 2\\nAcids and bases, problems 1 to 10.
+  15 09:10 batch | Homework | Physics, sheet 4\\nThe same slopes, now with friction.
+  12 09:00 batch | Homework | Chemistry, sheet 2\\nAcids and bases, problems 1 to 10.
   11 10:30 all | Notice | The second physics book is here: 350 at the office.
-  9 08:45 students | Notice | Monthly test on {6}: all three subjects, two hours. Bring your card.
-  8 09:05 students | Homework | Mathematics, sheet 2\\nQuadratic equations, the right column.
-  5 09:00 students | Homework | Physics, sheet 5\\nEnergy: start with problem 3, it is the easiest.
+  9 08:45 batch | Notice | Monthly test on {6}: all three subjects, two hours. Bring your card.
+  8 09:05 batch | Homework | Mathematics, sheet 2\\nQuadratic equations, the right column.
+  5 09:00 batch | Homework | Physics, sheet 5\\nEnergy: start with problem 3, it is the easiest.
   3 14:20 all | Notice | A calculator with a sticker of a cat was left in room 1.
-  2 08:45 students | Homework | Physics, inclined planes\\nThree problems until Friday. | Inclined planes.pdf
+  2 08:45 batch | Homework | Physics, inclined planes\\nThree problems until Friday. | Inclined planes.pdf
   1 09:00 all | Notice | The hall is closed on Friday. The morning batch meets in room 2.
   1 18:00 staff | Notice | The new timetable starts on Monday. Please check your slots.`;
 

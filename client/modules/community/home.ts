@@ -24,6 +24,7 @@ import {
   keepPosts,
   nextSequenceNumber,
   onScroll,
+  type Page,
   type Post,
   posts,
   postsOf,
@@ -41,17 +42,24 @@ const view = store({
   cached: [] as Post[],
 });
 
+const idsOfPages = (pages: readonly Page[], isActive: boolean) =>
+  pages.filter(page => page.active === isActive).map(({ id }) => id);
 /**
  * Removes posts that somebody has deleted: they were in the feed before the request and are missing in the reply,
- * although the reply has older posts too.
+ * although the reply has older posts too. The posts of a page that was deleted or withdrawn since go too, however old
+ * they are.
  */
-function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[]) {
+function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[], pagesBefore: readonly Page[]) {
   // A reply with fewer posts than asked for has all posts of the feed.
   const oldestId = receivedIds.length < postsAtOnce ? 0 : Number(receivedIds.at(-1));
-  const gone = idsBefore.filter(id => !receivedIds.includes(id) && Number(id) >= oldestId);
+  const activePages = idsOfPages(state.pages, true);
+  const closedPages = idsOfPages(pagesBefore, true).filter(id => !activePages.includes(id));
+  const isGone = (id: string) =>
+    (!receivedIds.includes(id) && Number(id) >= oldestId) || closedPages.includes(posts.get(id)?.pageId ?? '');
+  const gone = idsBefore.filter(isGone);
   homeFeed.ids = homeFeed.ids.filter(id => !gone.includes(id));
   // Posts of a withdrawn page leave the feed but stay in `posts`: people who manage the page can still read them on it.
-  const withdrawn = state.pages.filter(page => !page.active).map(({ id }) => id);
+  const withdrawn = idsOfPages(state.pages, false);
   for (const id of gone) {
     if (!withdrawn.includes(posts.get(id)?.pageId ?? '')) posts.delete(id);
   }
@@ -60,6 +68,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
 /** Loads the newest posts. After undefined `createRefresher` tries again later, and after false it has finished. */
 export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
+  const pagesBefore = state.pages;
   // By this number `keepPosts` knows which posts the person has changed since the call began.
   const callNumber = nextSequenceNumber();
   const newest = postsOf(homeFeed)[0]?.key ?? noneOnPhone;
@@ -75,6 +84,7 @@ export const refreshFeed = createRefresher(async () => {
   dropDeleted(
     idsBefore,
     reply.posts.map(({ id }) => id),
+    pagesBefore,
   );
   showInFeeds(ids);
   fillShortFeeds();
