@@ -144,8 +144,8 @@ test("a short request can't expand to a large one", () => {
 });
 
 test('a reply is read as data, and only by the request that it answers', () => {
-  // The text looks like the end of a script and the first line of another reply.
-  const result = { text: `</script>\n${marker}`, when: new Date(9), none: null };
+  // The text looks like the end of a script and the first line of another reply, and has a line separator of Unicode.
+  const result = { text: `</script>\n${marker}\u2028`, when: new Date(9), none: null };
   const text = encodeReply({
     batchId: 4,
     answers: [

@@ -294,14 +294,20 @@ function decodeValue(_: string, value: unknown) {
   return value;
 }
 
+/**
+ * JSON in one line. `JSON.stringify` leaves the line and paragraph separators of Unicode as they are, which people paste
+ * with texts from other programs. Installed apps would take them for the end of the answer.
+ */
+const jsonLine = (value: unknown) =>
+  JSON.stringify(value, encodeValue).replace(/[\u2028\u2029]/g, sign => `\\u${sign.charCodeAt(0).toString(16)}`);
 export const encodeAnswer = (batchId: number, answer: Answer) =>
   'error' in answer
-    ? `exception ${batchId} ${answer.id} ${JSON.stringify({ $type: 'Exception', ...answer.error })}`
-    : `result ${batchId} ${answer.id} ${JSON.stringify(answer.result ?? null, encodeValue)}`;
+    ? `exception ${batchId} ${answer.id} ${jsonLine({ $type: 'Exception', ...answer.error })}`
+    : `result ${batchId} ${answer.id} ${jsonLine(answer.result ?? null)}`;
 export const joinAnswers = (lines: readonly string[]) => `${marker}\n${lines.join('\n')}\n`;
 export function encodeReply({ batchId, answers, failed }: WireReply): string {
   const lines = answers.map(answer => encodeAnswer(batchId, answer));
-  return joinAnswers(failed ? [...lines, `failed ${batchId} ${JSON.stringify(failed)}`] : lines);
+  return joinAnswers(failed ? [...lines, `failed ${batchId} ${jsonLine(failed)}`] : lines);
 }
 
 /** Reads the answers to the request `batchId`. Lines that answer another request are ignored. */
