@@ -17,7 +17,19 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await expect(pad.getByRole('button', { name: 'Close' })).toBeInViewport();
   await ravi.page.setViewportSize(uprightSize);
   for (const key of ['1', '0', '1']) await pad.getByRole('button', { name: key, exact: true }).click();
-  await expect(ravi.page.getByText('Maximum marks is 100')).toBeVisible();
+  const message = ravi.page.getByText('Maximum marks is 100');
+  await expect(message).toBeVisible();
+  // The message moves along with the title when the phone is turned. It ends after some seconds, so a busy machine may
+  // have to ask for it again.
+  const title = chat.getByRole('heading', { name: 'First Term' });
+  const left = async (place: typeof title) => (await place.boundingBox({ timeout: 1000 }))!.x;
+  await expect(async () => {
+    await ravi.page.setViewportSize(uprightSize);
+    await pad.getByRole('button', { name: '1', exact: true }).click();
+    await ravi.page.setViewportSize({ width: 640, height: 360 });
+    await expect.poll(async () => (await left(message)) >= (await left(title)), { timeout: 2000 }).toBe(true);
+  }).toPass();
+  await ravi.page.setViewportSize(uprightSize);
   await pad.getByRole('button', { name: 'Clear' }).click();
   // After 88 the pad goes on to the next student, Nina, who is absent.
   for (const key of ['8', '8', 'Abs', 'Close']) await pad.getByRole('button', { name: key, exact: true }).click();

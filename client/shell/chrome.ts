@@ -94,16 +94,20 @@ function dropMessages(isDropped: (message: Message) => boolean) {
   isAskedAgain = false;
   endMessage();
 }
+/** Moves the message on view to the title, which is drawn some milliseconds after the screen or its size has changed. */
+function followTitle() {
+  if (!showing && !state.isOfflineShown) return;
+  setTimeout(() => {
+    state.messageStyle = positionOverTitle();
+  }, 50);
+}
+// Somebody may turn the phone while reading.
+addEventListener('resize', followTitle);
 /** Has to be called whenever another screen opens: removes the errors of the screen before. */
 export function leaveScreen() {
   noteViewChange();
   dropMessages(message => message.kind === 'bad' && isOld(message));
-  // The message moves to the new screen's title, which is drawn after some milliseconds.
-  if (showing) {
-    setTimeout(() => {
-      state.messageStyle = positionOverTitle();
-    }, 50);
-  }
+  followTitle();
 }
 /**
  * Shows a message. It replaces messages that are older than half a second; newer ones are shown one after the other.
