@@ -3,7 +3,7 @@
  * setting ORVELLIUM_BANK, as `docs/running.md` describes. The demo uses `demo/payment-page.ts`.
  */
 import { pathToFileURL } from 'node:url';
-import type { FastifyInstance } from 'fastify';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { readHandOff } from '../contract/services/payments.ts';
 import * as standIn from './demo/payment-page.ts';
 import { inTurnOf, isWanted, paymentByKey, subjectOf, takePayment, totalOf } from './domain/payments.ts';
@@ -39,9 +39,18 @@ let bank: Bank | undefined;
 /** The bank's surcharge for an amount. Rounded, because a percentage can give fractions of a paisa. */
 export const surchargeFor = (amount: number) => Math.round(bank?.surchargeFor?.(amount) ?? 0);
 
+/** The paths that the bank's module serves. */
+const paths = new Set<string | undefined>();
+/** Whether a request is for the bank's module. The bank's own website may send people there, with a form. */
+export const isForBank = ({ routeOptions }: FastifyRequest) => paths.has(routeOptions.url);
+
 export async function serveBank(server: FastifyInstance) {
   if (settings.bank) bank = (await import(pathToFileURL(settings.bank).href)) as Bank;
   else if (settings.demo) bank = standIn;
   const serve = bank?.default;
-  if (serve) await server.register(scope => serve(scope, payments));
+  if (!serve) return;
+  await server.register(scope => {
+    scope.addHook('onRoute', ({ url }) => void paths.add(url));
+    return serve(scope, payments);
+  });
 }

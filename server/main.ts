@@ -6,7 +6,7 @@ import staticFiles from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { callKey } from '../contract/wire.ts';
 import { serveAccounts } from './accounts.ts';
-import { serveBank } from './bank.ts';
+import { isForBank, serveBank } from './bank.ts';
 import { serveCalls } from './calls.ts';
 import { serveConfirmation } from './confirm-page.ts';
 import { setDemoAside } from './demo/aside.ts';
@@ -158,7 +158,7 @@ function refuseOtherWebsites(server: FastifyInstance) {
     ['localhost', '127.0.0.1'].some(host => origin === `http://${host}:${portOf(server)}`);
   server.addHook('onRequest', async (request, reply) => {
     const { origin } = request.headers;
-    if (!origin) return;
+    if (!origin || isForBank(request)) return;
     if (!isKnown(origin)) {
       log('refused', { origin, hint: 'ORVELLIUM_ORIGINS does not name this address.' });
       const rightAddress = settings.origins[0] ?? `http://localhost:${portOf(server)}`;

@@ -3,9 +3,10 @@
  */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { dayFrom, expect, Person, startServer, test } from './fixture.ts';
@@ -78,6 +79,31 @@ test("a server moves the demo of another version aside, but refuses to start wit
 test('a person who opens the app at a wrong address is told the right one', async ({ page, server }) => {
   await page.goto(server.url.replace('localhost', 'other.localhost'));
   await expect(page.getByRole('alert')).toHaveText(`The app is not at this address. Please open ${server.url}`);
+});
+
+/** A bank's module whose address `/return` says which payment it has. */
+const bankModule = `
+export default async (server, { paymentByKey }) => {
+  server.removeAllContentTypeParsers();
+  server.addContentTypeParser('*', { parseAs: 'string' }, (request, body, done) => done(null, body));
+  server.post('/return', async request => 'Back with ' + request.body + ', ' + paymentByKey(request.body));
+};`;
+
+test("the bank's own website sends people back to the app after they have paid", async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'bank-'));
+  const module = join(folder, 'bank.mjs');
+  writeFileSync(module, bankModule);
+  const server = await startServer({ ORVELLIUM_BANK: module });
+  const headers = { Origin: 'https://pay.example.com', 'Content-Type': 'application/x-www-form-urlencoded' };
+  const post = async (path: string) => {
+    const response = await fetch(server.url + path, { method: 'POST', headers, body: 'key' });
+    return response.text();
+  };
+  expect(await post('/return')).toBe('Back with key, undefined');
+  // No other address of the server can be used from another website.
+  expect(await post('/logout')).toContain('The app is not at this address.');
+  await server.remove();
+  rmSync(folder, { recursive: true });
 });
 
 /** The file from which the command `institute` creates a school. */
