@@ -1,7 +1,7 @@
 /** Calls any method of the server with fitting arguments, for tests and measurements that go through all of them. */
 import { toStoredList } from '../contract/attachments.ts';
 import { type Context, paramsOf, service } from '../contract/service.ts';
-import { openPayment } from './domain/payments.ts';
+import { keyOfPayment, openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
 import { signedKey } from './domain/secrets.ts';
 import { answersKey, type Sheet, sittingKey } from './domain/sittings.ts';
@@ -93,7 +93,7 @@ const records: Record<keyof Kinds, () => string> = {
   post: () => signedKey('post', idOf('select id from post where branch = 1')),
   payment: () =>
     // Without a charge, the payment is for the fee.
-    signedKey('payment', openPayment(Number(records.student()), null)!.id),
+    keyOfPayment(openPayment(Number(records.student()), null)!),
   place: () => idOf('select id from section where branch = 1'),
   poll: () => idOf('select id from poll where branch = 1'),
   ownQuestionComment: () => signedKey('question comment', idOf('select min(id) id from question_comment')),

@@ -5,8 +5,7 @@
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { rupees } from '../../contract/money.ts';
 import type { Payments } from '../bank.ts';
-import type { Payment } from '../domain/payments.ts';
-import { signedKey } from '../domain/secrets.ts';
+import { keyOfPayment, type Payment } from '../domain/payments.ts';
 import { escapeHtml } from './outbox-page.ts';
 
 const page = (title: string, text: string, furtherHtml = '') => `<!doctype html>
@@ -29,7 +28,7 @@ const nothingToPayPage = page(
 
 /** The page on which people choose whether the payment succeeds or fails. `paidFor` names the fee or the activity. */
 function choicePage(payment: Payment, paidFor: string, total: number) {
-  const key = encodeURIComponent(signedKey('payment', payment.id));
+  const key = encodeURIComponent(keyOfPayment(payment));
   const button = (outcome: string, cssClass = '') =>
     `<button class="${cssClass}" formaction="/Orvell/payment/${key}/${outcome.toLowerCase()}">${outcome}</button>`;
   const surchargeText = payment.surcharge

@@ -4,7 +4,7 @@ import { payMode } from '../../contract/payment-modes.ts';
 import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { daysAgo } from './clock.ts';
+import { daysAgo, minute } from './clock.ts';
 import {
   addOptionalCharge,
   balanceOf,
@@ -20,7 +20,16 @@ import {
 } from './fees.ts';
 import { figuresOf } from './home.ts';
 import { book, ledgerSums } from './ledger.ts';
-import { cancelPayment, isWanted, openPayment, type Payment, takePayment, totalOf } from './payments.ts';
+import {
+  cancelPayment,
+  isWanted,
+  keyOfPayment,
+  openPayment,
+  type Payment,
+  paymentByKey,
+  takePayment,
+  totalOf,
+} from './payments.ts';
 import { cancelReceipt, receiptsOf, receiveMoney } from './receipts.ts';
 
 // All amounts are in paise, so 100_050 is Rs. 1000.50.
@@ -134,6 +143,16 @@ test('a payment that the bank reports late is booked with the amount that it had
   takePayment(cheap);
   const { due, amount } = receiptsOf(1)[0]!;
   assert.deepEqual([due, amount, optionalCharges(1)], [500, 500, []]);
+});
+
+test('money that the bank reports after a backup was restored never counts for another student', () => {
+  for (const student of [1, 2]) charge(student, { name: 'Fee', amount: 3000 });
+  const payment = openPayment(1, wholeBalance)!;
+  const key = keyOfPayment(payment);
+  assert.equal(paymentByKey(key)?.account, 1);
+  // The payment is missing in the backup. A minute later, another student's payment gets its id.
+  store.change('payment', payment.id, { account: 2, opened: payment.opened + minute });
+  assert.equal(paymentByKey(key), undefined);
 });
 
 test("the counter's last receipt can be cancelled after an online payment, unless the payment took over its balance", () => {

@@ -9,7 +9,7 @@ import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
 import { balanceOf, type Charge, openCharges, optionalCharges } from './fees.ts';
 import { receiveMoney } from './receipts.ts';
-import { idOfKey } from './secrets.ts';
+import { idOfKey, signedKey } from './secrets.ts';
 
 export interface Payment {
   id: number;
@@ -19,6 +19,8 @@ export interface Payment {
   amount: number;
   /** What the bank charges for itself. The student pays it on top of the amount, and it isn't booked. */
   surcharge: number;
+  /** The time when the payment began. */
+  opened: number;
   state: 'open' | 'cancelled' | 'paid';
   /** The id of the receipt, once the money is booked. */
   receipt: number | null;
@@ -54,7 +56,19 @@ const chargesFor = ({ id }: Pick<Payment, 'id'>) =>
     id,
   );
 const paymentWith = (id: number | string | undefined) => store.one<Payment>('select * from payment where id = ?', id);
-export const paymentByKey = (key: string) => paymentWith(idOfKey('payment', key));
+/** Four letters from the time when a payment began. Banks accept only short keys, so the whole time isn't used. */
+const markOf = ({ opened }: Payment) => opened.toString(36).slice(-4);
+/**
+ * The key by which the bank reports a payment. Its id isn't enough: when a backup was restored, new payments get the ids
+ * of those that are missing in it, and the money of one student would count for another.
+ */
+export const keyOfPayment = (payment: Payment) => signedKey('payment', `${payment.id}-${markOf(payment)}`);
+export function paymentByKey(key: string) {
+  const [id, mark] = idOfKey('payment', key)?.split('-') ?? [];
+  const payment = paymentWith(id);
+  // The version before made keys without a mark.
+  return payment && (!mark || mark === markOf(payment)) ? payment : undefined;
+}
 export function paymentOf({ account }: Caller, key: string) {
   const payment = paymentByKey(key);
   return payment?.account === account ? payment : undefined;

@@ -4,7 +4,15 @@ import { handingOver, keyOfPaidFor, paymentService } from '../../contract/servic
 import { surchargeFor } from '../bank.ts';
 import { chargeForActivity } from '../domain/activities.ts';
 import { contactsOfAccounts } from '../domain/messages.ts';
-import { cancelPayment, isWanted, merchantOf, openPayment, subjectOf, totalOf } from '../domain/payments.ts';
+import {
+  cancelPayment,
+  isWanted,
+  keyOfPayment,
+  merchantOf,
+  openPayment,
+  subjectOf,
+  totalOf,
+} from '../domain/payments.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { idOfKey, signedKey } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
@@ -30,7 +38,7 @@ serve(paymentService, {
     const byWallet = !!activity;
     const payment = openPayment(caller.account, charge, byWallet ? undefined : surchargeFor);
     if (!payment) return nothingDue;
-    const key = signedKey('payment', payment.id);
+    const key = keyOfPayment(payment);
     const total = rupees(totalOf(payment));
     const [firstName = '', ...otherNames] = caller.name.split(' ');
     const { phone, mail } = contactsOfAccounts([caller.account])[0]!;
