@@ -15,6 +15,7 @@ import { isSchool, nameAndClass } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
+import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { showOverlay } from '../../../kit/screens.ts';
 
@@ -55,10 +56,17 @@ export async function pay(feeOrActivityKey: string, activity?: PaidActivity) {
   const cancelPayment = async () => {
     if (await ask(server.cancelPayment({ payment: id }))) settle();
   };
+  /** Browsers block new windows some seconds after a tap. If the server's answer was that slow, it takes another tap. */
+  const state = store({ needsAnotherTap: false });
   const openPaymentPage = async (event: Event) => {
     // The page opens only after the server has confirmed that the sum is still due.
     event.preventDefault();
-    if (!(await ask(server.handOverPayment({ status: handingOver, payment: id }), { coversPage: true }))) return;
+    if (!state.needsAnotherTap) {
+      const call = server.handOverPayment({ status: handingOver, payment: id });
+      if (!(await ask(call, { coversPage: true }))) return;
+      state.needsAnotherTap = navigator.userActivation?.isActive === false;
+      if (state.needsAnotherTap) return;
+    }
     tell('openBrowser', address);
     settle();
   };
@@ -66,6 +74,7 @@ export async function pay(feeOrActivityKey: string, activity?: PaidActivity) {
     'Payment',
     () => html`<div class="payment"><h2>Payment</h2>
       <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
+      ${state.needsAnotherTap ? html`<p role="status">Tap "Pay" again to open the payment page.</p>` : ''}
       <div class="answers"><button class="main soft" @click=${cancelPayment}>Cancel</button>
         <a class="main" href=${address} target="_blank" rel="noopener" data-focus
           @click=${openPaymentPage}>Pay</a></div></div>`,
