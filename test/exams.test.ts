@@ -371,6 +371,43 @@ test('a student whose exam gets more time while it is open goes on writing', asy
   await expect.poll(savedAnswer).toBeGreaterThan(0);
 });
 
+test('a student who has the paper open gets the questions that the teacher adds and corrects', async ({ phone }) => {
+  const ravi = await phone(people.ravi);
+  const meera = await phone(people.meera);
+  const staff = ravi.service(examService);
+  const key = await practiceKey(meera);
+  const exam = await openExams(meera);
+  await beginPractice(exam);
+  await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
+
+  await staff.publishExam({ exam: key, published: false }, { effect: 'takesBack' });
+  const { sections, questions } = await staff.questions({ exam: key });
+  const [first] = questions;
+  const section = sections[0]!.key;
+  await staff.changeQuestion({ ...first!, section, question: first!.key, text: 'Where does a leaf make food?' });
+  const field = exam.getByRole('textbox', { name: 'Answer' });
+  await field.fill('To get ');
+  await expect(exam.getByText('Saved').last()).toBeVisible();
+  const added = { ...first!, exam: key, section, parent: noStem, text: 'Name a plant without leaves.' };
+  await staff.addQuestion({ ...added, type: 'words', correct: '-1', options: '[]' });
+  await staff.publishExam({ exam: key, published: true });
+
+  // Her next words are saved, and with them the phone hears of the change. She goes on writing meanwhile.
+  await field.press('End');
+  await field.pressSequentially('nitrogen, ', { delay: 50 });
+  await expect(meera.page.getByText('Please read again: Q1, Q4')).toBeVisible();
+  await field.pressSequentially('which the soil lacks');
+  await expect(field).toHaveValue('To get nitrogen, which the soil lacks');
+  await clickOnTop(exam, 'Next');
+  await expect(exam.getByText('Name a plant without leaves.').last()).toBeVisible();
+  await field.fill('A cactus');
+  await clickOnTop(exam, 'Exit');
+  await expect(exam.getByText('Answered: 2/4')).toBeVisible();
+  await expect
+    .poll(async () => (await answersOf(meera)).map(({ answer }) => answer))
+    .toEqual(['', '', 'To get nitrogen, which the soil lacks', 'A cactus']);
+});
+
 test('a lost reply does not change the time that is left, and a student on a device that was freed is told to stop', async ({
   phone,
 }) => {

@@ -326,6 +326,17 @@ export const allMonths = '-1';
 /** Sent as `section` to get the students of all sections. */
 export const allSections = '-1';
 
+/** The reply with an exam's paper. */
+const sittingPaper = {
+  sections: 'schRes: id name remark',
+  questions: `subLst: ${sittingQuestions}`,
+  time: as<string>('xl'),
+  /** The caller's name. */
+  name: as<string>('snm'),
+  /** Another text once the author has changed the paper. Only the paper of a student who answers it has one. */
+  version: as<string | undefined>('ver'),
+} as const;
+
 /**
  * Students sit an exam, and teachers check the answers. A `sitting` is one student's part in an exam. Its `sheet` has
  * the answers, and exists once the student has opened the exam. `time` in a reply is the server's present time, except
@@ -348,25 +359,22 @@ export const sittingService = service('dwrElearningService', {
     'getAsstQuesS',
     ['student', 'staff'],
     'exam:exam $eovid classes? $bid $role $otype mode:sit-S|read-V device? model?',
-    {
-      sections: 'schRes: id name remark',
-      questions: `subLst: ${sittingQuestions}`,
-      time: as<string>('xl'),
-      /** The caller's name. */
-      name: as<string>('snm'),
-    },
+    sittingPaper,
     { repeatable: true },
   ),
+  /** The paper as it is now, for a phone that has it open. The answers and the phone's hold on the exam stay as they are. */
+  changedPaper: does('getAsstQuesN', 'student', 'sheet:examAnswers $eovid $otype', sittingPaper, { repeatable: true }),
   /**
    * `givenAt` is when the student gave the answer, in milliseconds of the server's clock as the phone knows it: an
    * answer that was given in time may arrive after the end. `changed` names the `answerParts` that this phone has
-   * changed; the server keeps the stored values of the other parts.
+   * changed; the server keeps the stored values of the other parts. `version` is that of the paper as it is now. It is
+   * missing while the author changes the paper.
    */
   saveAnswer: does(
     'saveAsstAns',
     'student',
     'answer files review:yes sheet:examAnswers question $otype $eovid givenAt? changed?',
-    { time: as<string>('xl') },
+    { time: as<string>('xl'), version: as<string | undefined>('ver') },
     { late: true },
   ),
   askForRecheck: does('rchkQues', 'student', 'sheet:examAnswers question $eovid $otype'),

@@ -4,7 +4,7 @@ import type { QuestionRow, SectionRow } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type Exam, examById, isDraftOf } from './exams.ts';
-import { idOfKey, signedKey } from './secrets.ts';
+import { fingerprint, idOfKey, signedKey } from './secrets.ts';
 
 export interface ExamSection {
   id: number;
@@ -31,6 +31,11 @@ export interface ExamQuestion {
   options: string;
   /** The attached files, as `toStoredList` writes them. */
   files: string;
+  /**
+   * 1 once a student has got the question on a phone. From then on its options have to keep their order, because phones
+   * send answers as indexes of the options.
+   */
+  given: number;
 }
 /** The letters of a question's `type` in the database: students choose one of the options, or answer in words. */
 export const typeLetters = { options: 'O', words: 'S' } as const;
@@ -112,12 +117,15 @@ export function checkedQuestion(
 
 export const hasQuestionsBelow = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_question where parent = ?', id));
+/** Records that a student gets the paper as it is now. */
+export const noteGiven = ({ id }: Pick<Exam, 'id'>) =>
+  store.run('update exam_question set given = 1 where exam = ? and given = 0', id);
 /**
- * Whether a student has opened the question's exam. From then on the options have to keep their order, because phones
- * send answers as indexes of the options.
+ * Stands for everything that a student reads in these questions of a paper. A phone that has the paper open sees by it
+ * that the author has changed the paper since.
  */
-export const isExamOpened = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
-  Boolean(store.one('select 1 from exam_sheet where exam = ?', exam));
+export const versionOf = (questions: readonly ExamQuestion[]) =>
+  fingerprint(JSON.stringify(questions.map(paperFields))).slice(0, 12);
 /**
  * Whether every option keeps its index after an edit. Answers are stored as indexes, so an answer would stand for the
  * wrong option if its option had moved. Options may be reworded, and new ones added at the end.
@@ -152,7 +160,7 @@ export function copyPaper(original: Pick<Exam, 'id'>, copy: number) {
 type SectionFields = Pick<ExamSection, 'name' | 'remark' | 'total'>;
 export const addSection = (exam: number, { name, remark, total }: SectionFields) =>
   store.add('exam_section', { exam, name, remark, total });
-export const addQuestion = (question: Omit<ExamQuestion, 'id'>) =>
+export const addQuestion = (question: Omit<ExamQuestion, 'id' | 'given'>) =>
   store.add('exam_question', {
     exam: question.exam,
     section: question.section,

@@ -49,7 +49,6 @@ import {
   hasQuestions,
   hasQuestionsBelow,
   isAnswered,
-  isExamOpened,
   keepsOptionIndexes,
   questionRow,
   questionsOf,
@@ -67,14 +66,11 @@ import { serve } from '../remoting.ts';
 
 /** Refuses an edit after which stored answers would name other options. */
 const optionsAreFixed = refuse(
-  'Students have begun this exam: its options keep their places. Wrong words can still be mended.',
+  'Students have this question already: its options keep their places. Wrong words can still be mended.',
 );
-/**
- * Refuses to delete a question that students may be answering. Their phones keep the paper as they opened it, and a new
- * question can get the id of the deleted one, and with it the answers.
- */
-const questionsAreFixed = refuse(
-  'Students are sitting this exam: its questions stay until it is over. Wrong words can still be mended.',
+/** Refuses to delete a question that students may be answering, on phones that have sent nothing yet. */
+const questionIsFixed = refuse(
+  'Students have this question already: it stays until the exam is over. Wrong words can still be mended.',
 );
 /** Refuses to delete a section that has questions, or a question that has sub questions or answers. */
 const inUse = { errorCode: learningCodes.inUse };
@@ -281,13 +277,13 @@ serve(examService, {
     if (!isStem(fields) && hasQuestionsBelow(question)) return inUse;
     const isStemAsBefore = isStem(fields) === isStem(question);
     const doAnswersStayTrue = isStemAsBefore && keepsOptionIndexes(question.options, fields.options);
-    if (!doAnswersStayTrue && isExamOpened(question)) return optionsAreFixed;
+    if (!doAnswersStayTrue && question.given) return optionsAreFixed;
     changeQuestion(question, section, fields);
     return {};
   },
   deleteQuestion(caller, { question }) {
     if (hasQuestionsBelow(question) || isAnswered(question)) return inUse;
-    if (isExamOpened(question) && !isOver(examById(caller, question.exam)!)) return questionsAreFixed;
+    if (question.given && !isOver(examById(caller, question.exam)!)) return questionIsFixed;
     removeQuestion(question);
     return {};
   },

@@ -428,9 +428,9 @@ test('text, photos and review mark of an answer arrive late and twice from two p
   assert.deepEqual(await readSaved(), { answer: 'No photo', photos: '', review: false });
 });
 
-test('once a student has opened an exam, its options keep their order, and its questions stay until the end', async () => {
+test('once a student has got a question, its options keep their order, and it stays until the end', async () => {
   const { key: exam, ends } = begin('Plants, practice');
-  await openPaper(exam, 'phone of Meera', meera());
+  const paper = await openPaper(exam, 'phone of Meera', meera());
   // Ravi wrote this exam. He can change it only after withdrawing it.
   const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
   await writer.publishExam({ exam, published: false });
@@ -457,14 +457,26 @@ test('once a student has opened an exam, its options keep their order, and its q
   );
   // Words can be corrected, an option added at the end, and another option marked as the right one.
   await save([`${first}!`, second, ...rest, 'One more'], { correct: '0' });
-  // Meera may be answering this question, which nobody has answered yet. It can be deleted once the exam is over.
-  const { key: unanswered } = await writer.addQuestion({
-    ...question,
-    exam,
-    section: sections[0]!.key,
-    parent: noStem,
-  });
-  const remove = () => writer.deleteQuestion({ question: unanswered });
+  const addQuestion = () => writer.addQuestion({ ...question, exam, section: sections[0]!.key, parent: noStem });
+  // Nobody has got these questions yet, so the one that was added by mistake can be changed and deleted.
+  const { key: mistake } = await addQuestion();
+  const oneOption = { correct: '0', options: toOptions(['No']) };
+  await writer.changeQuestion({ ...question, ...oneOption, section: sections[0]!.key, question: mistake });
+  await writer.deleteQuestion({ question: mistake });
+  const { key: added } = await addQuestion();
+
+  // Meera hears of the change with her next answer, once the paper is published again.
+  const answer = { answer: '0', files: '', review: false, question: question.id, sheet: paper.questions[0]!.key };
+  assert.equal((await meera().saveAnswer(answer)).version, undefined, 'while the paper is changed');
+  await writer.publishExam({ exam, published: true });
+  const { version } = await meera().saveAnswer(answer);
+  assert.notEqual(version, paper.version);
+  const changed = await meera().changedPaper({ sheet: answer.sheet });
+  assert.equal(changed.version, version);
+  assert.equal(changed.questions.length, paper.questions.length + 1);
+  // Now she may be answering the new question. It can be deleted once the exam is over.
+  await writer.publishExam({ exam, published: false });
+  const remove = () => writer.deleteQuestion({ question: added });
   await assert.rejects(remove(), refused(commonCodes.withReason), 'deleted during the exam');
   setClock(ends);
   await remove();

@@ -14,10 +14,19 @@ import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
 import { originalOf, replacePhoto, saveAnswer, versionsOf } from '../domain/exam-answers.ts';
 import { askForRecheck, questionsWithAnswers, type Result, resultOf, saveMarks } from '../domain/exam-marks.ts';
-import { type Exam, examsWhere, isInMonthSql, isOver, noteRevealed } from '../domain/exams.ts';
+import { type Exam, examsWhere, isInMonthSql, isOver, isPublished, noteRevealed } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
-import { type ExamQuestion, hasOptions, paperFields, questionsOf, readMarks, sectionsOf } from '../domain/papers.ts';
+import {
+  type ExamQuestion,
+  hasOptions,
+  noteGiven,
+  paperFields,
+  questionsOf,
+  readMarks,
+  sectionsOf,
+  versionOf,
+} from '../domain/papers.ts';
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import {
   answersKey,
@@ -37,8 +46,8 @@ import { serve } from '../remoting.ts';
 const wireNow = () => wireTime(now());
 const textOf = (value: string | number | null | undefined) => (value == null ? '' : String(value));
 /** Finds a question that can be answered. A stem can't: it is only a text, which the questions below it share. */
-const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
-  questionsOf(exam).find(question => question.id === Number(id) && !isStem(question));
+const findQuestion = (questions: readonly ExamQuestion[], id: string) =>
+  questions.find(question => question.id === Number(id) && !isStem(question));
 /** Whether an answer is the number of one of the question's options, or empty. */
 const isOptionNumber = ({ options }: ExamQuestion, answer: string) =>
   /^\d*$/.test(answer) && Number(answer) < readOptions(options).length;
@@ -82,6 +91,12 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
       key: sheetKey,
     };
   });
+}
+
+/** The paper for a student who answers it. From now on the student's phone has all questions that it has today. */
+function paperToAnswer(exam: Exam, { account }: Caller, sheet: Sheet) {
+  noteGiven(exam);
+  return { questions: paperFor(exam, { student: account, sheet }), version: versionOf(questionsOf(exam)) };
 }
 
 /** Exams that have begun come first, by the time of their end. Later exams follow by the time of their start. */
@@ -143,17 +158,26 @@ serve(sittingService, {
     if (!device || device.length > 100) return invalid;
     const { sheet, errorCode } = sit(caller, exam, { device, model: model.slice(0, 100) });
     if (!sheet) return { errorCode };
-    return { ...reply, questions: paperFor(exam, { student: caller.account, sheet }) };
+    return { ...reply, ...paperToAnswer(exam, caller, sheet) };
+  },
+  changedPaper(caller, { sheet }) {
+    const exam = examOf(sheet);
+    // While the author changes the paper, students go on with the one that they have.
+    if (!isPublished(exam) || isOver(exam)) return notAllowed;
+    return { sections: sectionsOf(exam), time: wireNow(), name: caller.name, ...paperToAnswer(exam, caller, sheet) };
   },
   saveAnswer(caller, { sheet, answer, review, givenAt, changed, ...sent }) {
-    const question = questionIn({ id: sheet.exam }, sent.question);
+    const exam = examOf(sheet);
+    const questions = questionsOf(exam);
+    const question = findQuestion(questions, sent.question);
     const files = ownFiles(caller, sent.files, limits.files);
     if (!question || files === undefined || !/^\d*$/.test(givenAt)) return invalid;
     if (!fitsQuestion(question, answer, files)) return invalid;
     const entered = { answer, files, review: Number(review), changed };
     // `givenAt` is empty when the page names no time. It then becomes 0.
     const errorCode = saveAnswer(caller, sheet, question, entered, Number(givenAt));
-    return errorCode ? { errorCode } : { time: wireNow() };
+    if (errorCode) return { errorCode };
+    return { time: wireNow(), version: isPublished(exam) ? versionOf(questions) : undefined };
   },
   askForRecheck(_, { sheet, question }) {
     const exam = examOf(sheet);
@@ -190,7 +214,7 @@ serve(sittingService, {
     };
   },
   saveMarks(_, { sitting: { exam, sheet }, question: id, marks: typed, remark, seenMarks }) {
-    const question = questionIn(exam, id);
+    const question = findQuestion(questionsOf(exam), id);
     const marks = readMarks(typed);
     if (!question || marks === undefined || marks > question.marks) return invalid;
     if (!isOver(exam)) return { errorCode: learningCodes.checkedAfter };

@@ -153,6 +153,15 @@ const lateResults = `
 alter table term_exam add column published_late integer not null default 0;
 `;
 
+/**
+ * "given" is 1 once a student has got the question on a phone, and may be answering it. The author can freely change and
+ * delete a question until then.
+ */
+const givenQuestions = `
+alter table exam_question add column given integer not null default 0;
+update exam_question set given = 1 where exam in (select exam from exam_sheet);
+`;
+
 export const steps: Record<string, string> = {
   tables: tables.join(''),
   openBranches,
@@ -165,4 +174,5 @@ export const steps: Record<string, string> = {
   repliesOfRecords,
   namesInFile,
   lateResults,
+  givenQuestions,
 };

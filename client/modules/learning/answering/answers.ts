@@ -60,18 +60,23 @@ document.addEventListener('visibilitychange', () => {
 
 /* Sending */
 
-/** Sends one answer and returns the server's time. */
+/** Sends one answer. The reply has the server's time, and for an exam the `version` of its paper. */
 async function deliver(entry: GivenAnswer, account: string) {
   const { question, sheet, answer, given, files, review } = entry;
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (isTestQuestion(question)) {
     const choice = { sheet, question: testQuestionKey(question), option: answer, submits: false, givenAt: given };
-    return (await testServer.saveChoice(choice, options)).time;
+    return { version: undefined, ...(await testServer.saveChoice(choice, options)) };
   }
   const changed = answerParts.filter(part => entry[part] != null).join();
   const call = { question, sheet, answer, givenAt: given, files, review: !!review, changed };
-  return (await examServer.saveAnswer(call, options)).time;
+  return examServer.saveAnswer(call, options);
 }
+const savedListeners: ((sheet: string, version: string) => void)[] = [];
+/** Adds a listener that gets the version of an exam's paper whenever the server has saved an answer on its sheet. */
+export const onSaved = (listener: (typeof savedListeners)[number]) => {
+  savedListeners.push(listener);
+};
 /**
  * The answers that were sent at least once. If an answer is sent again because the reply was lost, the server repeats
  * the old reply. The time in that reply has passed and must not set the clock.
@@ -82,8 +87,10 @@ async function send({ account, ...entry }: UnsentAnswer) {
   const name = `${entry.question} ${entry.given}`;
   const isFirst = !sentBefore.has(name);
   sentBefore.add(name);
-  const time = await deliver(entry, account);
-  if (isFirst) clock.sync(time, performance.now() - began);
+  const { time, version } = await deliver(entry, account);
+  if (!isFirst) return;
+  clock.sync(time, performance.now() - began);
+  if (version) for (const listener of savedListeners) listener(entry.sheet, version);
 }
 
 /** An answer that the server refused, and the error code that says why. */

@@ -20,8 +20,11 @@ export function keepPaper(name: string, title: string, reply: object) {
   // If the page is opened again without a network, the server's clock goes on from this time.
   noteTime();
   removeEarlierPapers();
-  return keep(paperPrefix + name, { title, reply } satisfies KeptPaper);
+  return keepChangedPaper(name, title, reply);
 }
+/** Keeps the paper that is open in its new state. The answers that the phone keeps for it stay. */
+export const keepChangedPaper = (name: string, title: string, reply: object) =>
+  keep(paperPrefix + name, { title, reply } satisfies KeptPaper);
 
 /**
  * The reply with which a paper was opened on this phone earlier. Undefined if the server can be reached, or if the time

@@ -69,6 +69,41 @@ export function fillPaper(
   Object.assign(paper, { settings, sections, rows: numbered(questions), answers, current: 0, step });
 }
 
+const textsOf = ({ text, options, files, marks, type }: SittingQuestion) =>
+  JSON.stringify([text, options, files, marks, type]);
+/**
+ * Takes over what the author has changed while the paper is open. The student stays at the same question, and keeps all
+ * answers. Returns the labels of the questions that are new or have other words.
+ */
+export function changePaper({
+  sections,
+  questions,
+}: {
+  sections: readonly Section[];
+  questions: readonly SittingQuestion[];
+}) {
+  const shown = currentRow()?.question;
+  const known = new Map(paper.rows.map(({ question }) => [question.id, question]));
+  const changedIds = new Set(
+    questions.filter(one => !known.has(one.id) || textsOf(known.get(one.id)!) !== textsOf(one)).map(({ id }) => id),
+  );
+  const answers = new Map(paper.answers);
+  const newQuestions = questions.map(one => {
+    const { section, parent, marks, type, text, options, files } = one;
+    const question = known.get(one.id);
+    // Uploads of photos know their question by its object, so that stays.
+    if (question) return Object.assign(question, { section, parent, marks, type, text, options, files });
+    answers.set(one.id, { answer: one.answer, files: one.answerFiles, review: one.review });
+    return one;
+  });
+  Object.assign(paper, { sections, rows: numbered(newQuestions), answers });
+  paper.current = Math.max(
+    answerableRows().findIndex(({ question }) => question === shown),
+    0,
+  );
+  return paper.rows.filter(({ question }) => changedIds.has(question.id)).map(({ label }) => label);
+}
+
 /** The key of the student's answer sheet, which every question of the paper brings along as its `key`. */
 export const sheetKeyOf = ({ key }: SittingQuestion) => key;
 

@@ -20,10 +20,10 @@ import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
-import { examServer, onRefusals, outbox, saveAnswer, sendAll } from '../answering/answers.ts';
+import { examServer, onRefusals, onSaved, outbox, saveAnswer, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
-import { allAnswersOfPhone, keepPaper, keptPaper } from '../answering/papers.ts';
+import { allAnswersOfPhone, keepChangedPaper, keepPaper, keptPaper } from '../answering/papers.ts';
 import { type GivenAnswer, readUnsent } from '../answering/stored-answers.ts';
 import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
@@ -34,6 +34,7 @@ import {
   answerTo,
   attemptedText,
   changeAnswer,
+  changePaper,
   currentRow,
   fillPaper,
   isAnswered,
@@ -54,6 +55,8 @@ const state = store({
 let isPaperOpen = false;
 /** Whether an exam is open on this phone and still takes answers. */
 let isRunning = false;
+/** The version of the paper that is open. Undefined if an earlier version of the app has kept it. */
+let paperVersion: string | undefined;
 /** Loads the list of exams again, after an exam was closed. */
 let reloadList = () => {};
 
@@ -163,6 +166,7 @@ async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload:
   // Photos that were uploaded earlier come with the paper, so the phone's own list of them is not needed any more.
   forgetUploadedPhotos();
   fillPaper({ ...cover, ...whileAnswering }, openedPaper);
+  paperVersion = openedPaper.version;
   // `photosFor` continues the uploads that were not finished when the page was closed.
   const withPhotosLeft = new Set(questionsWithPhotosLeft());
   for (const { question } of answerableRows()) {
@@ -249,6 +253,27 @@ async function askForNewestExam() {
   if (reply) clock.sync(reply.time, performance.now() - began);
   return reply?.exams.find(({ id }) => id === state.exam.id);
 }
+/**
+ * Loads the paper again if its author has changed it since the student opened it. Otherwise the student would answer the
+ * old words, and miss questions that count.
+ */
+async function loadChanges(version?: string) {
+  const [firstRow] = paper.rows;
+  if (!isRunning || !firstRow || version === paperVersion) return;
+  const sheetKey = sheetKeyOf(firstRow.question);
+  const reply = await quietly(examServer.changedPaper, { sheet: sheetKey });
+  const isStillOpen = isRunning && paper.rows[0] === firstRow;
+  if (!reply || !isStillOpen || reply.version === paperVersion) return;
+  paperVersion = reply.version;
+  void keepChangedPaper(state.exam.id, paper.settings.heading, reply);
+  fetchAhead(reply.questions.flatMap(({ files }) => readStoredList(files)));
+  const labels = changePaper(reply);
+  if (labels.length) say(`Your teacher has changed the paper. Please read again: ${labels.join(', ')}`, 'note');
+}
+onSaved((sheet, version) => {
+  const [firstRow] = paper.rows;
+  if (firstRow && sheet === sheetKeyOf(firstRow.question)) void loadChanges(version);
+});
 /** The texts for the error codes with which the server refuses all further answers from this device. */
 const endings: Record<number, string> = {
   [learningCodes.otherDevice]:
@@ -305,6 +330,8 @@ async function timeOver() {
 }
 async function endExam() {
   if (!whileAnswering.mayLeaveQuestion(currentRow()!.question, 'on')) return;
+  // Nobody should leave without a question that was added last. On a slow line the student needn't wait for that.
+  await Promise.race([loadChanges(), wait(1000)]);
   const isComplete = answerableRows().every(({ question }) => isAnswered(question));
   const warning = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
   if (!(await showConfirm(warning, { about: `Answered: ${attemptedText()}` }))) return;
