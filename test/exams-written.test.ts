@@ -1,8 +1,16 @@
 /** Stories of teachers who write, publish and check exams. `exams.test.ts` has those of the students. */
+import { readFileSync } from 'node:fs';
 import type { FrameLocator } from '@playwright/test';
-import { toStoredList } from '../contract/attachments.ts';
+import { type Attachment, readStoredList, toStoredList } from '../contract/attachments.ts';
 import { dayLength } from '../contract/dates.ts';
-import { allMonths, allSections, examService, photoModule, sittingService } from '../contract/services/exams.ts';
+import {
+  allMonths,
+  allSections,
+  drawingForm,
+  examService,
+  photoModule,
+  sittingService,
+} from '../contract/services/exams.ts';
 import { callsOf, clickOnTop, dayFrom, expect, openExams, type Person, people, test } from './fixture.ts';
 
 /** Functions that click a button of a page, and choose an option in one of its lists. */
@@ -173,8 +181,8 @@ async function sitExam(nina: Person) {
   return { exam, photo };
 }
 
-/** Turns the photo of an answer, draws a line on it and saves it. */
-async function drawOnPhoto(ravi: Person, teacher: FrameLocator) {
+/** Turns the photo of an answer, draws a line on it and saves it. A colleague draws on the same photo meanwhile. */
+async function drawOnPhoto(ravi: Person, teacher: FrameLocator, drawAsColleague: () => Promise<unknown>) {
   const { click } = controlsOf(teacher);
   await click('river.jpg');
   await click('Rotate right');
@@ -193,6 +201,10 @@ async function drawOnPhoto(ravi: Person, teacher: FrameLocator) {
   await ravi.page.mouse.move(photo.x + 200, photo.y + 150, { steps: 5 });
   expect(await drawing()).not.toBe(drawingBefore);
   await ravi.page.mouse.up();
+  await drawAsColleague();
+  await click('Save');
+  await expect(ravi.page.getByText('A colleague has drawn on this photo meanwhile.')).toBeVisible();
+  await ravi.screenshot('drawn-meanwhile');
   await click('Save');
   await expect(teacher.getByRole('button', { name: 'Draw', exact: true })).toBeVisible();
   await click('Back');
@@ -234,13 +246,21 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   // Q1A was marked automatically.
   await expect(teacher.getByText('Scored 1/3.5')).toBeVisible();
 
-  await drawOnPhoto(ravi, teacher);
-  await teacher.getByRole('radio', { name: '2', exact: true }).click();
-  await teacher.getByLabel('Remarks on Q2').fill('Where is the sea?');
-  // On another device somebody has marked this answer meanwhile. Ravi reads that before he replaces the marks.
   const checking = ravi.service(sittingService);
   const [row] = (await checking.sheets({ exam, section: allSections })).students.filter(({ appeared }) => appeared);
   const answer = (await checking.sheet({ exam, student: row!.student })).answers.at(-1)!;
+  await drawOnPhoto(ravi, teacher, async () => {
+    const { sitting, id: question } = answer;
+    const [{ id }] = readStoredList(answer.answerFiles) as [Attachment];
+    const picture = `data:image/jpeg;base64,${readFileSync('server/demo/pictures/books.jpg', 'base64')}`;
+    const data = drawingForm({ picture, photo: id, sitting, question }).toString();
+    const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
+    const reply = await ravi.page.request.post(`${server.url}/Orvell/uploadCanvas`, { data, headers });
+    expect(reply.ok()).toBe(true);
+  });
+  await teacher.getByRole('radio', { name: '2', exact: true }).click();
+  await teacher.getByLabel('Remarks on Q2').fill('Where is the sea?');
+  // On another device somebody has marked this answer meanwhile. Ravi reads that before he replaces the marks.
   await checking.saveMarks({ sitting: answer.sitting, question: answer.id, marks: '1', remark: 'Short' });
   await click('Save Marks of Q2');
   await expect(teacher.getByText('Marked meanwhile: 1, Short. Save again to replace this.')).toBeVisible();

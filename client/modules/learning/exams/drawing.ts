@@ -7,6 +7,7 @@ import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import PhotoSwipe from 'photoswipe';
 import { type Attachment, toStoredList } from '../../../../contract/attachments.ts';
+import { commonCodes } from '../../../../contract/codes.ts';
 import { drawingForm, readDrawingReply } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
@@ -25,6 +26,8 @@ interface Answer {
   question: string;
   /** Called after a photo was replaced. `storedPhotos` is the new list, as `toStoredList` writes it. */
   onChange(storedPhotos: string): unknown;
+  /** Returns the photos as the server has them now, or none without a connection. */
+  readPhotos(): Promise<readonly Attachment[]>;
 }
 /** With "Custom", the teacher sets the size and the opacity of the brush by hand. */
 type BrushKind = keyof typeof brushes | 'Custom';
@@ -171,7 +174,24 @@ async function loadPhoto() {
   if (id !== currentPhoto().id) return;
   bitmap = loaded;
   if (bitmap) showCanvas();
-  else say('This picture could not be loaded.');
+  else if (!(await takeColleaguesPicture())) say('This picture could not be loaded.');
+}
+/**
+ * Shows the picture with which a colleague has replaced the photo since it was opened here. What the teacher has drawn
+ * stays on top of it. Returns false if there is no such picture.
+ */
+async function takeColleaguesPicture() {
+  const { answer, photoIndex } = state;
+  const photos = await answer.readPhotos();
+  const newer = photos[photoIndex];
+  if (!newer || newer.id === currentPhoto().id) return false;
+  const loaded = await fetchPhoto(newer.id).catch(() => undefined);
+  if (!loaded) return false;
+  state.photos = photos;
+  answer.onChange(toStoredList(photos));
+  bitmap = loaded;
+  showCanvas();
+  return true;
 }
 /** Opens the photos of an answer, first the one with the index `photoIndex`. */
 export function openPhotos(photos: readonly Attachment[], photoIndex: number, answer: Answer) {
@@ -227,7 +247,9 @@ async function save() {
   if (!bitmap) return;
   const id = await ask(uploadDrawing(), { coversPage: true });
   if (id) await showReplacement(id);
-  else say('Upload Failed. Please retry');
+  else if (await takeColleaguesPicture()) {
+    say('A colleague has drawn on this photo meanwhile. Save again to add your drawing.', 'note');
+  } else say('Upload Failed. Please retry');
 }
 const revertWarning = `Revert to Original
 This operation will revert this image to the student's original copy.
@@ -236,7 +258,13 @@ Do you wish to proceed?`;
 async function revert() {
   if (!(await showConfirm(revertWarning, { danger: true }))) return;
   const { sitting, question } = state.answer;
-  const reply = await ask(sittings.restorePhoto({ file: currentPhoto().id, sitting, question }));
+  const showNewer = async () => {
+    if (await takeColleaguesPicture())
+      say('A colleague has drawn on this photo meanwhile. Please look at it first.', 'note');
+  };
+  const reply = await ask(sittings.restorePhoto({ file: currentPhoto().id, sitting, question }), {
+    onErrorCode: { [commonCodes.notValid]: showNewer },
+  });
   if (reply) await showReplacement(reply.file);
 }
 

@@ -153,6 +153,10 @@ async function openDrawing(sheet: Sheet, answer: Answer, photoIndex: number) {
     sitting: answer.sitting,
     question: answer.id,
     onChange: answerFiles => changeAnswer(sheet, answer.id, { answerFiles }),
+    async readPhotos() {
+      const reply = await ask(sheet.readAnswers(), { coversPage: true, quiet: true });
+      return readStoredList(reply?.answers.find(({ id }) => id === answer.id)?.answerFiles);
+    },
   });
 }
 function answerView(sheet: Sheet, answer: Answer, label: string) {
