@@ -1,9 +1,9 @@
 /** The groups of the chat, and which of them a person belongs to. */
 import { chatCodes } from '../../contract/codes.ts';
-import { type OrgType, roles } from '../../contract/records.ts';
+import { type OrgType, orgTypes, roles } from '../../contract/records.ts';
 import { standardClasses } from '../../contract/services/classes.ts';
 import { store } from '../store/store.ts';
-import type { Caller } from './accounts.ts';
+import { type Caller, mayOpenSql } from './accounts.ts';
 import { leftBehindSql, placeOf } from './places.ts';
 import { idOfKey } from './secrets.ts';
 
@@ -70,20 +70,28 @@ const isOfEarlierYearSql = `other_year.starts < ${thisYearStartsSql}`;
 /** Whether students of the group still have to be promoted. */
 const hasLeftBehindSql = `exists (select 1 from (${leftBehindSql}) left_behind
   where left_behind.class = g.class and left_behind.section is g.section)`;
+/** Whether the lessons of the group's batch are over. */
+const isOverSql = 'exists (select 1 from batch where section = g.section and ends < today())';
+/** Whether a student of the group's batch can still sign in, and so write to the group. */
+const hasWritersSql = `exists (
+  select 1 from enrolment e join account a on a.id = e.account
+  where e.section = g.section and e.ended = 0 and ${mayOpenSql})`;
 /**
  * Administrators prepare the groups of the next year, which nobody else sees yet. Of earlier years they see only the
- * groups with students to promote, while teachers keep all of theirs.
+ * groups with students to promote, and of batches that are over only those whose students can still write. Teachers keep
+ * all of theirs.
  */
-const isListedSql = ({ admin }: Caller) =>
-  admin
-    ? `(${isOfThisYearSql} or ${isOfNextYearSql} or ${hasLeftBehindSql})`
-    : `(${isOfThisYearSql} or ${isOfEarlierYearSql})`;
+function isListedSql({ admin, type }: Caller) {
+  if (!admin) return `(${isOfThisYearSql} or ${isOfEarlierYearSql})`;
+  if (type === orgTypes.coaching) return `(not ${isOverSql} or ${hasWritersSql})`;
+  return `(${isOfThisYearSql} or ${isOfNextYearSql} or ${hasLeftBehindSql})`;
+}
 
-/** The caller's groups. Groups with the newest messages come first, groups of other years last. */
+/** The caller's groups. Groups with the newest messages come first, those of other years and ended batches last. */
 export const groupsOf = (caller: Caller) =>
   store.all<Group>(
     `${groupsSql} where ${isMemberSql(caller)} and ${isListedSql(caller)}
-     order by other_year.id is not null, (select max(id) from chat_message where chat_group = g.id) desc nulls last,
+     order by other_year.id is not null or ${isOverSql}, (select max(id) from chat_message where chat_group = g.id) desc nulls last,
        c.position nulls first, name`,
     sqlValues(caller),
   );

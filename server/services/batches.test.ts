@@ -456,6 +456,19 @@ test('a student whose login has ended with one batch signs in again after joinin
   assert.equal(countAccounts(), 1);
 });
 
+test('the group of a batch that is over leaves the owner’s chat when its last student can’t sign in any more', async () => {
+  const groupsOfOwner = async () => (await omar().service(chatService).groups()).groups.map(({ name }) => name);
+  const { id } = await findBatch('Noon');
+  const endBatch = (ends: number, until: number) =>
+    store.run('update batch set ends = ?, until = ? where section = ?', dayFrom(ends), dayFrom(until), id);
+  // The batch "Evening" has ended without students.
+  assert.deepEqual(await groupsOfOwner(), ['Staff', 'Physics, morning batch', 'Foundation Noon']);
+  endBatch(-1, 0);
+  assert.ok((await groupsOfOwner()).includes('Foundation Noon'));
+  endBatch(-2, -1);
+  assert.ok(!(await groupsOfOwner()).includes('Foundation Noon'));
+});
+
 test('an SMS reaches the students of a batch, or a whole group, once each', async () => {
   const { id } = await findBatch('Noon');
   const { students } = await omar().service(peopleService).students({ place: id });
