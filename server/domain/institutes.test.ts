@@ -83,6 +83,8 @@ test('an unchanged file changes nothing, and a changed one only what is differen
     'The branch Lakeside is not in the file any more. It stays as it is, with its administrators.',
     'Main has 1400 fewer SMS.',
   ]);
+  const lakesideFirst = greenfield.replace(lakeside, '').replace('  Main:\n', `${lakeside}  Main:\n`);
+  assert.ok(applyInstitute(lakesideFirst).includes('Main stays the head branch, wherever it stands in the file.'));
   // An administrator is replaced, and then comes back.
   const withLata = greenfield.replace('Leela Menon: 9000000012', 'Lata Menon: 9000000012');
   assert.match(applyInstitute(withLata).join(' '), /Leela Menon is no administrator/);
@@ -523,7 +525,10 @@ test('a branch that was added in the app can’t send SMS until the file names i
     /^Error: Line 6: In the app another branch is called "HILLTOP"/,
   );
   // A branch has bought 1000 SMS unless its file says another number.
-  assert.deepEqual(applyInstitute(withBranch('Hilltop')), ['Hilltop has 1000 more SMS.']);
+  assert.deepEqual(applyInstitute(withBranch('Hilltop')), [
+    'Summit Classes stays the head branch, wherever it stands in the file.',
+    'Hilltop has 1000 more SMS.',
+  ]);
   await sendSms();
 });
 

@@ -158,15 +158,20 @@ function addNewBranches(institute: Institute, report: Report) {
     );
   }
 }
-/** Reports the branches that were in an earlier file and are missing in this one. */
+/**
+ * Reports the branches that were in an earlier file and are missing in this one, and a head branch that is not the first
+ * one any more: it keeps the classes of all branches, so no other can take its place.
+ */
 function reportLeftOutBranches({ number, branches }: Institute, report: Report) {
-  const branchesOfFiles = store.all<{ name: string }>(
-    'select i.name from institute_branch i join branch b on b.id = i.branch where b.organisation = ? order by b.id',
+  const branchesOfFiles = store.all<{ name: string; head: number }>(
+    'select i.name, b.head from institute_branch i join branch b on b.id = i.branch where b.organisation = ? order by b.id',
     number.value,
   );
-  for (const { name } of branchesOfFiles) {
-    if (!branches.some(branch => branch.name === name))
+  for (const { name, head } of branchesOfFiles) {
+    const place = branches.findIndex(branch => branch.name === name);
+    if (place < 0)
       report.push(`The branch ${name} is not in the file any more. It stays as it is, with its administrators.`);
+    if (place > 0 && head) report.push(`${name} stays the head branch, wherever it stands in the file.`);
   }
 }
 
