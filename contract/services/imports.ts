@@ -10,11 +10,11 @@ export const importService = service('dwrElearningService', {
 
   /** The classes for which the head branch has learning subjects. */
   headClasses: reads('getCls', 'admin', '$hbid $otype', { classes: 'schRes: id name key=xd' }),
-  /** The head branch's learning subjects for a class. `taken`: this branch has copied the subject before. */
+  /** The head branch's learning subjects for a class. `taken`: the class has this branch's copy of the subject. */
   headSubjects: reads('getClsSub', 'admin', 'schoolClass:class $otype', {
     subjects: 'schRes: id name taken:yes? key=xd',
   }),
-  takeSubjects: ensures('imprtSubAthr', 'admin', '$oid subjects:headSubject[] $eovid $otype'),
+  takeSubjects: ensures('imprtSubAthr', 'admin', '$oid subjects:headSubject[] $eovid $otype schoolClass:class?'),
   /** The head branch's authors of a copied subject become authors of the copy too, if they also work in this branch. */
   syncAuthors: ensures('syncAuthors', 'admin', '$bid $eovid $otype'),
 

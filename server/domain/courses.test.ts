@@ -295,6 +295,23 @@ test('a branch takes a subject over, with what is published and the authors who 
   assert.equal((await englishOf(lakeside)).authors, 'Joseph Varghese');
 });
 
+test('a branch takes a subject over again for a class to which the head branch has added it since', async () => {
+  const { headOffice, lakeside, imports } = await takeEnglishOver();
+  const english = (await englishOf(headOffice)).key;
+  const { classes } = await headOffice.classesOfSubject({ subject: english });
+  const [eight, nine] = ['8', '9'].map(name => classes.find(one => one.name === name)!);
+  for (const { key } of [eight!, nine!]) await headOffice.linkClass({ schoolClass: key, subject: english });
+  const offered = async () => (await imports.headSubjects({ schoolClass: String(eight!.id) })).subjects;
+  const [offeredEnglish] = await offered();
+  assert.ok(!offeredEnglish!.taken);
+  const subjects = [offeredEnglish!.key];
+  await imports.takeSubjects({ subjects, schoolClass: String(eight!.id) });
+  assert.ok((await offered())[0]!.taken);
+  assert.equal((await englishOf(lakeside)).classes, '7,8');
+  await imports.takeContents({ subjects, ownClass: String(nine!.id) });
+  assert.equal((await englishOf(lakeside)).classes, '7,8,9');
+});
+
 test('a branch renews the courses that it took over without losing what it changed itself', async () => {
   const { headOffice, lakeside, imports, takeContentsAgain, original, copy } = await takeEnglishOver();
   // Lakeside changes the first summary, removes the second and renames the chapter.

@@ -54,11 +54,15 @@ const subjectsAtHead = (caller: Caller, classId: number, takenSql: string) =>
     )
     .map(row => ({ ...row, key: signedKey('learning subject', row.id) }));
 /**
- * The subjects of a class at the head branch. `taken` is 1 if this branch has a copy of the subject. A copy that it has
- * removed doesn't count, so the subject can be copied again.
+ * The subjects of a class at the head branch. `taken` is 1 if the class studies this branch's copy of the subject. A copy
+ * that the branch has removed doesn't count, nor one that only other classes study, so the subject can be copied again.
  */
 export const headSubjects = (caller: Caller, classId: number) =>
-  subjectsAtHead(caller, classId, `exists (${copySql} and removed = 0)`);
+  subjectsAtHead(
+    caller,
+    classId,
+    `exists (${copySql} and removed = 0 and id in (select learning_subject from subject_class where class = :classId))`,
+  );
 /**
  * The same subjects, but `taken` is 1 if this branch has ever copied chapters of the subject. It is only a note for the
  * person, because content can be copied again and again.
@@ -69,29 +73,41 @@ export const headContents = (caller: Caller, classId: number) => {
   return subjectsAtHead(caller, classId, hasCopiedChapterSql);
 };
 
+/** Lets the classes of a subject study its copy `id` too, or only one of them, and links the copy to their timetables. */
+function takeClasses(id: number, source: number, onlyClass: Named | undefined) {
+  const values = { id, source, onlyClass: onlyClass?.id ?? null };
+  store.run(
+    `insert into subject_class(learning_subject, class)
+     select :id, class from subject_class where learning_subject = :source and class = coalesce(:onlyClass, class)
+     on conflict do nothing`,
+    values,
+  );
+  store.run(
+    `insert into subject_taught(learning_subject, subject)
+     select :id, s.id from subject_taught taught join subject s on s.id = taught.subject
+     where taught.learning_subject = :source and s.class = coalesce(:onlyClass, s.class)
+     on conflict do nothing`,
+    values,
+  );
+}
 /**
  * Copies a subject of the head branch, unless this branch has a copy, and returns the id of the copy. A new copy, and
- * one that this branch had removed, gets the classes, links to timetables and authors of the original.
+ * one that this branch had removed, gets the classes, links to timetables and authors of the original. An earlier copy
+ * only gets the class for which the subject was chosen: the head branch may have added it since.
  */
-function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubject) {
+function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubject, schoolClass: Named | undefined) {
   const copy = store.one<{ id: number; removed: number }>(
     'select id, removed from learning_subject where source = ? and branch = ?',
     source,
     branch,
   );
-  if (copy && !copy.removed) return copy.id;
+  if (copy && !copy.removed) {
+    if (schoolClass) takeClasses(copy.id, source, schoolClass);
+    return copy.id;
+  }
   if (copy) store.change('learning_subject', copy.id, { removed: 0 });
   const id = copy?.id ?? store.add('learning_subject', { branch, name, colour, source });
-  for (const [table, column] of [
-    ['subject_class', 'class'],
-    ['subject_taught', 'subject'],
-  ]) {
-    store.run(
-      `insert into ${table}(learning_subject, ${column})
-       select :id, ${column} from ${table} where learning_subject = :source on conflict do nothing`,
-      { id, source },
-    );
-  }
+  takeClasses(id, source, undefined);
   // Authors whom the branch had taken off the subject before it removed the copy become authors again.
   store.run('delete from former_author where learning_subject = ?', id);
   takeAuthors(id, source, branch);
@@ -112,9 +128,10 @@ const takeAuthors = (id: number, source: number, branch: number) =>
      on conflict do nothing`,
     { id, branch, source },
   );
-export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[]) =>
+/** Copies the subjects that the branch has chosen for a class. Earlier versions of the app don't name the class. */
+export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[], schoolClass: Named | undefined) =>
   store.transaction(() => {
-    for (const subject of subjects) takeSubject(caller, subject);
+    for (const subject of subjects) takeSubject(caller, subject, schoolClass);
   });
 
 /** The subjects "s" of a branch that are copies, if their originals still exist. */
@@ -220,10 +237,10 @@ function copyTopicLinks({ id, source }: { id: number; source: number }, chapter:
     { id, chapter, source },
   );
 }
-export const takeContents = (caller: Caller, subjects: readonly HeadSubject[]) =>
+export const takeContents = (caller: Caller, subjects: readonly HeadSubject[], schoolClass: Named) =>
   store.transaction(() => {
     for (const subject of subjects) {
-      copyContent({ source: subject.id, target: takeSubject(caller, subject), restoresRemoved: true });
+      copyContent({ source: subject.id, target: takeSubject(caller, subject, schoolClass), restoresRemoved: true });
     }
   });
 /**

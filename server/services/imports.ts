@@ -30,9 +30,9 @@ const withKey = ({ id, name }: { id: number; name: string }) => ({ id, name, key
 serve(importService, {
   headClasses: caller => ({ classes: headClasses(caller).map(withKey) }),
   headSubjects: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id) }),
-  takeSubjects(caller, { subjects }) {
+  takeSubjects(caller, { subjects, schoolClass }) {
     if (!subjects.length) return invalid;
-    takeSubjects(caller, subjects);
+    takeSubjects(caller, subjects, schoolClass);
     return {};
   },
   syncAuthors(caller) {
@@ -57,9 +57,9 @@ serve(importService, {
   headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...withKey(row), ownClass: row.id })) }),
   /** The same subjects as `headSubjects`, but "taken" says whether the branch has copied their contents. */
   headContents: (caller, { schoolClass }) => ({ subjects: headContents(caller, schoolClass.id) }),
-  takeContents(caller, { subjects }) {
+  takeContents(caller, { subjects, ownClass }) {
     if (!subjects.length) return invalid;
-    takeContents(caller, subjects);
+    takeContents(caller, subjects, ownClass);
     return {};
   },
   syncContents(caller) {

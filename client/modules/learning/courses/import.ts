@@ -30,7 +30,7 @@ interface Class {
 interface Subject {
   name: string;
   key: string;
-  /** Whether this branch has copied the subject before. On "Import Content": whether it has copied the content. */
+  /** Whether the class has this branch's copy of the subject. On "Import Content": whether the content was copied. */
   taken?: boolean | null;
 }
 /**
@@ -144,7 +144,7 @@ const openSubjectImport = pageOpener({
   readSubjects: ({ key }, options) => server.headSubjects({ schoolClass: key }, options),
   subjectsIn: ({ subjects }) => subjects.filter(({ taken }) => !taken),
   view: tickBoxes,
-  send: chosen => server.takeSubjects({ subjects: keysOf(chosen) }),
+  send: (chosen, { key }) => server.takeSubjects({ subjects: keysOf(chosen), schoolClass: key }),
   successText: texts.updated,
 });
 const openContentImport = pageOpener({
