@@ -67,6 +67,8 @@ test('a teacher and two students talk, and each sees only the messages for them'
   // The group has messages of the demo. Meera wrote the last one, but students' messages are shown only to teachers.
   await groupRow(ravisChat, '7 B').click();
   await expect(thread(ravisChat).getByText('Sir, I finished it already')).toBeInViewport();
+  // He also teaches at another institute, where a group could have the same name.
+  await expect(ravisChat.getByText('Main, Greenfield School').last()).toBeVisible();
   await groupRow(meerasChat, '7 B').click();
   await expect(groupRow(ninasChat, '7 B')).toContainText('Bring a ruler');
   const unreadBefore = Number(await unreadCount(ninasChat, '7 B').innerText());

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { homeworkIn } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
+import { branchIfSeveral } from '../../frame/session.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
@@ -87,7 +88,7 @@ export const groupScreen: Screen = {
   title: 'Chat',
   cssClass: 'groups',
   staysBeside: true,
-  // Explains the short labels on the cards, such as "HW".
-  subtitle: () => legend(state.groups),
+  // The second line explains the short labels on the cards, such as "HW".
+  subtitle: () => [branchIfSeveral(), legend(state.groups)].filter(Boolean).join('\n'),
   view,
 };
