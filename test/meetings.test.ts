@@ -21,6 +21,9 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   await expect(home.getByText('4 areas must be selected')).toBeVisible();
   await area('Reading').click();
   await home.getByRole('button', { name: 'Save' }).click();
+  // The reports of all branches lose the ratings in this area.
+  await expect(home.getByText('Leave out: Homework')).toBeVisible();
+  await home.getByRole('button', { name: 'Yes' }).click();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await openAreas();

@@ -8,7 +8,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
-import { go } from '../../../kit/screens.ts';
+import { go, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 
 const server = serviceOf(meetingService);
@@ -25,15 +25,30 @@ export async function showAreas() {
       check: areas => (splitChoices(areas).length === areaCount ? undefined : `${areaCount} areas must be selected`),
     },
   ]);
+  const allAreas = reply.areas;
   // There is no row if the school has no academic session yet.
-  const [chosenAreas] = reply.chosen;
-  form.fill({ areas: chosenAreas?.chosen ?? '' });
+  let chosen = reply.chosen[0]?.chosen ?? '';
+  form.fill({ areas: chosen });
+  /** All branches share the areas, so another branch may have reports that would lose ratings. */
+  async function mayLeaveOut(areas: readonly string[]) {
+    const leftOut = allAreas.filter(({ id }) => splitChoices(chosen).includes(id) && !areas.includes(id));
+    if (!leftOut.length) return true;
+    return showConfirm('Parents will no longer see ratings in these areas, in any branch. Are you sure ?', {
+      about: `Leave out: ${leftOut.map(({ name }) => name).join(', ')}`,
+    });
+  }
   go(
     formScreen({
       title: 'Rating Areas',
       form,
       editsRecord: true,
-      save: ({ areas }) => ask(server.chooseAreas({ ids: splitChoices(areas) }), { successText: texts.updated }),
+      async save({ areas }) {
+        const ids = splitChoices(areas);
+        if (!(await mayLeaveOut(ids))) return false;
+        const saved = await ask(server.chooseAreas({ ids }), { successText: texts.updated });
+        if (saved) chosen = areas;
+        return saved;
+      },
     }),
   );
 }
