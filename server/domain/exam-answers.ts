@@ -121,11 +121,11 @@ function photosAfter(sheet: Sheet, question: ExamQuestion, stored: StoredAnswer,
 
   // Photos that no version of the answer ever had arrive late. Others that the stored list lacks were removed on purpose.
   const knownIds = photosOfVersions(sheet, question);
-  const latePhotos = sentPhotos.filter(({ id }) => !knownIds.has(id));
-  const unseenAfter = joinPhotos(unseen, latePhotos);
-  // The student has removed the stored photos that a newer list lacks.
-  if (isNewer) return { files: sentPhotos, unseen: unseenAfter };
-  return latePhotos.length ? { files: joinPhotos(storedPhotos, latePhotos), unseen: unseenAfter } : undefined;
+  const latePhotos = sentPhotos.filter(photo => !knownIds.has(photo.id) && !storedPhotos.includes(photo));
+  if (!latePhotos.length) return undefined;
+  // An earlier phone's list only adds photos. It may lack some because they are from another phone, or because the
+  // student has removed them there. These are on view again on the phone that holds the exam, and what it shows counts.
+  return { files: joinPhotos(storedPhotos, latePhotos), unseen: joinPhotos(unseen, latePhotos) };
 }
 /** Saves the parts of an answer that are newer than the stored ones. */
 export function keepAnswer(

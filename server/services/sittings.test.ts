@@ -428,6 +428,31 @@ test('text, photos and review mark of an answer arrive late and twice from two p
   assert.deepEqual(await readSaved(), { answer: 'No photo', photos: '', review: false });
 });
 
+test('late lists of photos from two earlier phones add photos and remove none that the student still sees', async () => {
+  const exam = begin('Plants, practice');
+  const { key, minutesIn } = exam;
+  // Nina has answered this question in an earlier test, up to the eighth minute.
+  const question = 2;
+  const sendPhotos = (phone: Awaited<ReturnType<typeof openOnPhone>>, minutes: number, ...photos: string[]) =>
+    phone.send({ question, minutes, changed: 'files', files: photos.join('') });
+  const [shared, first, second] = ['shared', 'first', 'second'].map(uploadPhoto) as [string, string, string];
+  const openNext = async (minutes: number, device: string) => {
+    await freeNinasDevice(key);
+    setClock(minutesIn(minutes));
+    return openOnPhone(exam, device);
+  };
+  const firstPhone = await openNext(11, 'first');
+  await sendPhotos(firstPhone, 11, shared);
+  const secondPhone = await openNext(14, 'second');
+  const thirdPhone = await openNext(17, 'third');
+  setClock(minutesIn(18));
+  // Both earlier phones had no network. The student has removed the shared photo on the second one, but sees it again on
+  // the third, where it can be removed.
+  await sendPhotos(firstPhone, 12, shared, first);
+  await sendPhotos(secondPhone, 15, second);
+  assert.equal((await thirdPhone.readQuestions())[question]!.answerFiles, shared + first + second);
+});
+
 test('once a student has got a question, its options keep their order, and it stays until the end', async () => {
   const { key: exam, ends } = begin('Plants, practice');
   const paper = await openPaper(exam, 'phone of Meera', meera());
