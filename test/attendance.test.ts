@@ -283,13 +283,18 @@ test('two teachers mark absences in a class of forty at once, and neither save u
     await expect(sheet.getByRole('checkbox', { name: /^A\/P/ })).toHaveCount(40);
   }
   const absent = ['A/P, Pupil A Bose', 'A/P, Pupil L Sen'];
+  // Both also decide about the same pupil, and the later decision counts: she didn't come at all.
+  const lateBox = 'L, Pupil B Bose';
+  await sheets[0]!.getByRole('checkbox', { name: lateBox }).click();
+  await sheets[1]!.getByRole('checkbox', { name: 'A/P, Pupil B Bose' }).click();
   for (const [index, sheet] of sheets.entries()) {
     await sheet.getByRole('checkbox', { name: absent[index]! }).click();
     await sheet.getByRole('button', { name: 'Save' }).click();
     await expect([asha, ravi][index]!.page.getByText('Saved Successfully')).toBeVisible();
   }
   for (const name of absent) await expect(sheets[1]!.getByRole('checkbox', { name })).not.toBeChecked();
-  await expect(sheets[1]!.getByRole('checkbox', { name: /^A\/P/, checked: true })).toHaveCount(38);
+  await expect(sheets[1]!.getByRole('checkbox', { name: lateBox })).not.toBeChecked();
+  await expect(sheets[1]!.getByRole('checkbox', { name: /^A\/P/, checked: true })).toHaveCount(37);
 });
 
 test('a coaching student sees at home which lessons were missed', async ({ phone }) => {

@@ -46,16 +46,17 @@ interface Column<Row> {
 
 /**
  * `boxes` has the heading of each box. Those in `presenceBoxes` say that somebody is there: without a tick they read
- * "A", absent.
+ * "A", absent. `ticks.ts` explains the `options`.
  */
 export function createPeopleSheet<const Boxes extends Record<string, string>>(
   boxes: Boxes,
   presenceBoxes: readonly (keyof Boxes & string)[] = [],
+  options: Parameters<typeof createTicks>[1] = {},
 ) {
   type Box = keyof Boxes & string;
   type Row = SheetRow<Box>;
   const allBoxes = Object.keys(boxes) as Box[];
-  const ticks = createTicks(allBoxes);
+  const ticks = createTicks(allBoxes, options);
   const selection = store({
     /** The id of the person whose reason for being away is shown. */
     reasonOf: '',

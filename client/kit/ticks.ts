@@ -30,7 +30,11 @@ const withTaps = <Box extends string>(row: SheetRow<Box>, { ticks, opened = [] }
 
 export const isTicked = <Box extends string>(row: SheetRow<Box> | undefined, box: Box) => !!row?.ticks[box];
 
-export function createTicks<Box extends string>(boxes: readonly Box[]) {
+/**
+ * With `areOneValue`, the boxes of a row stand for a single value, such as present, late or absent. A tap on one of them
+ * then also decides about the others, whatever colleagues have saved there meanwhile.
+ */
+export function createTicks<Box extends string>(boxes: readonly Box[], { areOneValue = false } = {}) {
   type Row = SheetRow<Box>;
   const state = store({ rows: undefined as readonly Row[] | undefined });
   /** The rows as the server has them. */
@@ -52,10 +56,11 @@ export function createTicks<Box extends string>(boxes: readonly Box[]) {
   function tappedBoxes(row: Row) {
     const savedRow = savedRowOf(row);
     const sent = unconfirmed.get(row.id);
-    return boxes.filter(box => isTicked(row, box) !== isTicked(savedRow, box) || sent?.includes(box));
+    const tapped = boxes.filter(box => isTicked(row, box) !== isTicked(savedRow, box) || sent?.includes(box));
+    return areOneValue && tapped.length ? boxes : tapped;
   }
 
-  /** The draft has only the boxes that were tapped: colleagues may change the others meanwhile. */
+  /** The draft has only the boxes that the person has decided about: colleagues may change the others meanwhile. */
   function keepDraft() {
     if (!draftName) return;
     const rows = changedRows().map(row => {

@@ -126,7 +126,7 @@ interface SheetOptions {
 function createStudentSheet(group: Group, { marksLate, save, ...options }: SheetOptions) {
   /** The boxes that show an "A" while they are not ticked. */
   const presenceBoxes = ['present'] as const;
-  const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, presenceBoxes);
+  const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, presenceBoxes, { areOneValue: true });
   const today = createTodaysSheet<Person, SubjectSheet, Row>({ group, sheet, rowOf, isMarked, ...options });
   async function saveRows() {
     const prepared = await today.prepareSave();
