@@ -17,7 +17,7 @@ import type { CallOptions } from '../remote/remote.ts';
 import { showToast } from './chrome.ts';
 import { keepCursor, keypad } from './keypad.ts';
 import { wasSignedOut } from './open-account.ts';
-import { acceptPerson } from './people.ts';
+import { acceptPerson, deployment } from './people.ts';
 import { goBack, previousScreens, type ScreenName, show, signalUntilBack, view } from './screens.ts';
 import {
   accountsService as accounts,
@@ -276,6 +276,9 @@ const nameField = (label: string, name: 'firstName' | 'lastName') => html`
     }}>`;
 const nameFields = () => html`${nameField('First Name', 'firstName')} ${nameField('Last Name', 'lastName')}`;
 
+/** Whether the number has a PIN already. The number with which everybody can try the app never has one. */
+const hasPin = () => state.next === 'optionalPin' && state.number !== deployment.trial?.number;
+
 export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = {
   number: () =>
     signInPage(
@@ -332,6 +335,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       'Create New Pin',
       setPin,
       html`${state.next === 'namesAndPin' ? nameFields() : ''}
+        ${hasPin() ? html`<p>This number has a PIN, and Skip keeps it. A new PIN signs out all other phones.</p>` : ''}
         <p>PIN</p>${codePad('PIN')}`,
       state.next === 'optionalPin'
         ? html`<button type="button" class="word" @click=${() => unlessBusy(() => signInWith(null))}>Skip</button>`
