@@ -389,6 +389,33 @@ test('a message that waited until the server had deleted its file can be sent ag
   await expect(thread(ravisChat).getByText('Not sent')).toBeHidden();
 });
 
+test('a person is told of a photo that was lost because the browser ended the page', async ({ phone }) => {
+  const ravi = await phone(people.ravi);
+  const chat = await ravi.go('Chat');
+  const openPicker = async () => {
+    await groupRow(chat, 'Staff').click();
+    await chat.getByRole('button', { name: 'Attach Files' }).click();
+    const chooser = ravi.page.waitForEvent('filechooser');
+    await chat.getByRole('button', { name: 'Photos' }).click();
+    return chooser;
+  };
+  const chooser = await openPicker();
+  // The page ends before the phone has stored the photo.
+  await ravi.frame('/chat/').evaluate(() => {
+    FileSystemFileHandle.prototype.createWritable = () => new Promise(() => {});
+  });
+  await chooser.setFiles('server/demo/pictures/books.jpg');
+  await chat.getByRole('button', { name: /^Cancel/ }).waitFor();
+  await ravi.page.reload();
+  await ravi.open(people.ravi.account);
+  await ravi.go('Chat');
+  await openPicker();
+  await expect(ravi.page.getByText('A file was lost')).toBeVisible();
+  // Phones with little memory end the page while the camera is open.
+  await ravi.page.reload();
+  await expect(ravi.page.getByText('The app was closed while you were adding a file')).toBeVisible();
+});
+
 test('an administrator chooses members and deletes messages; a teacher gives homework', async ({ person }) => {
   const asha = await person();
   const ravi = await person();

@@ -1,5 +1,7 @@
 /** Lets people pick files, take photos and record sound or video. */
+import * as keys from './keys.ts';
 import { fitFrame } from './pictures.ts';
+import { storage } from './storage.ts';
 
 /** Creates an element and sets its properties. */
 const createElement = <Tag extends keyof HTMLElementTagNameMap>(
@@ -43,15 +45,34 @@ export interface PickOptions {
   /** Opens the phone's camera in place of its files. */
   camera?: boolean;
 }
+/** Notes on the device that the person picks files, until `endPicking` is called. */
+function notePicking() {
+  try {
+    storage.writeText(keys.isPickingFiles, '1');
+  } catch {
+    // A full device has no room for the note, but the person can still pick files.
+  }
+  // Some browsers don't tell when people pick nothing. But they can only tap on the page after that.
+  window.addEventListener('pointerdown', endPicking, { once: true });
+}
+const endPicking = () => storage.remove(keys.isPickingFiles);
+/** Whether the browser has ended the page while somebody was picking files. Only the first call after that says so. */
+export function wasPickingInterrupted() {
+  const wasPicking = !!storage.readText(keys.isPickingFiles);
+  if (wasPicking) endPicking();
+  return wasPicking;
+}
+
 /** Lets the person pick files. Returns an empty list when they pick nothing. */
 export function pickFiles({ accept = '', multiple = false, camera = false }: PickOptions = {}): Promise<File[]> {
   const input = createElement('input', { type: 'file', accept, multiple });
   if (camera) input.capture = 'environment';
-  return new Promise(done => {
+  notePicking();
+  return new Promise<File[]>(done => {
     input.onchange = () => done([...(input.files ?? [])].map(withExtension));
     input.oncancel = () => done([]);
     input.click();
-  });
+  }).finally(endPicking);
 }
 
 /**

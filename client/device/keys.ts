@@ -64,6 +64,11 @@ export const edition = 'appCode';
 export const accountTopics = 'ptopics';
 /** Holds `signInMarkValue` (`client/shell/signin.ts`) once somebody has entered a right one-time password here. */
 export const signInMark = 'logoutdt';
+/**
+ * "1" while somebody picks a file or takes a photo. It is still there at the next start if the browser has ended the page
+ * meanwhile, as phones with little memory do while the camera is open.
+ */
+export const isPickingFiles = 'picking';
 /** "1" while the server has still to hear of a Log Out. */
 export const hasUnreportedLogOut = 'leaving';
 /** "1" while a Log Out is still deleting people's data from this device. */

@@ -3,7 +3,6 @@ import type { ComposerSettings } from './composer.ts';
 import { groups } from './composer-view.ts';
 import {
   addFile,
-  canBeRestored,
   type DraftFile,
   forget,
   type Group,
@@ -15,7 +14,7 @@ import {
   storedFile,
   toDraft,
 } from './files/outgoing.ts';
-import { say } from './messages.ts';
+import { say, texts } from './messages.ts';
 
 interface Composing extends Pick<ComposerSettings, 'module' | 'saved' | 'onEmptied'> {
   state: { items: readonly Outgoing[]; hasUnsentChanges: boolean };
@@ -32,7 +31,12 @@ export function createFileList({ state, module, saved, onEmptied, remember }: Co
     state.hasUnsentChanges = true;
     return item;
   }
-  const add = (group: Group, name: string) => addItem(newOutgoing(group, name));
+  function add(group: Group, name: string) {
+    const item = addItem(newOutgoing(group, name));
+    // The draft has the row before its file is ready. If the page ends now, the person is told that the file is missing.
+    remember();
+    return item;
+  }
   function remove(item: Outgoing) {
     state.items = state.items.filter(one => one !== item);
     // The server must keep a file that a stored record has.
@@ -45,10 +49,10 @@ export function createFileList({ state, module, saved, onEmptied, remember }: Co
     say(problem);
   }
   async function restore(file: DraftFile) {
-    const item = add(file.group, file.name);
+    const item = addItem(newOutgoing(file.group, file.name));
     const isRestored = await restoreFile(item, file, module);
     const isLost = !isRestored && !item.removed;
-    if (isLost) remove(item);
+    if (isLost) refuse(item, texts.fileLost);
     else remember();
   }
 
@@ -65,8 +69,19 @@ export function createFileList({ state, module, saved, onEmptied, remember }: Co
     retry: (item: Outgoing) => send(item, module).then(remember),
     /** The text that a draft stores for the files. */
     toDraftText() {
-      const files = inOrder().filter(item => canBeRestored(item) && !isInSavedRecord(item));
+      const files = inOrder().filter(item => !isInSavedRecord(item));
       return files.length ? JSON.stringify(files.map(toDraft)) : '';
+    },
+    /**
+     * Takes over the files of a draft that was written in another window. Files that are still uploading there come with
+     * a later draft, once they have an id.
+     */
+    follow(draftText: string) {
+      const files: DraftFile[] = JSON.parse(draftText || '[]');
+      const isSame = (item: Outgoing, { id, path }: DraftFile) =>
+        (!!id && item.id === id) || (!!path && item.path === path);
+      const added = files.filter(file => file.id && !state.items.some(item => isSame(item, file)));
+      state.items = [...state.items.filter(item => files.some(file => isSame(item, file))), ...added.map(storedFile)];
     },
     /** Adds the files of a draft, and goes on with their uploads. */
     addFromDraft(draftText: string) {

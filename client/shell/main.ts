@@ -1,6 +1,7 @@
 /** Starts the app on a phone: draws the sign-in or the account list, and then starts everything that can wait. */
 import './shell.css';
 import { html } from 'lit-html';
+import { wasPickingInterrupted } from '../device/capture.ts';
 import { device } from '../device/device.ts';
 import { readInstalled, shellAddress } from '../device/installed.ts';
 import * as keys from '../device/keys.ts';
@@ -104,6 +105,9 @@ function startBackgroundWork() {
     void readInstalled();
   }, 4 * 60_000);
   if (people.signedInNumber) setTimeout(() => refreshAccounts({ silent: true }), 100);
+  if (wasPickingInterrupted()) {
+    showToast('The app was closed while you were adding a file. If it is missing, please add it again.');
+  }
   if (view.screen === 'accounts' && !view.inModules) storeAccountList(home!);
 }
 // A hidden window never paints, so there the timer starts the work.

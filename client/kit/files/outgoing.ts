@@ -89,10 +89,13 @@ export async function addFile(file: Outgoing, data: Blob, module: string, rememb
     const path = await keepMedia(folders[file.group], extensionOf(file.name), data);
     // The copy is uploaded: the picked file may be changed or deleted before a retry.
     file.data = (await readMedia(path)) ?? data;
+    if (!file.removed) {
+      // The draft has the copy before the database is ready, because the browser may end the page at any moment.
+      file.path = path;
+      remember();
+    }
     await addCopy({ serverId: '', name: file.name, size: data.size, path, duration: file.duration });
     if (file.removed) return removeCopy(path);
-    file.path = path;
-    remember();
   } catch {
     // The device has no room for a copy. The file is uploaded all the same.
   }
