@@ -14,13 +14,14 @@ const sqlValues = ({ branch, account }: Caller) => ({ branch, account });
 /** Finds a poll of the caller, also one that was closed while the caller answers it: the answers can still be saved. */
 export const pollOf = (caller: Caller, id: string) =>
   store.one<Poll>(`${pollsSql} and p.id = :id`, { ...sqlValues(caller), id });
-/** The first open poll with a question that the caller has not answered. */
+/** Whether the poll `p` has a question that the account has not answered. */
+const isUnansweredSql = `exists (select 1 from poll_question q where q.poll = p.id and not exists (
+  select 1 from poll_answer where question = q.id and account = :account))`;
+/** The first open poll that the caller has not answered completely. */
 export const unansweredPollOf = (caller: Caller) =>
-  store.one<Poll>(
-    `${pollsSql} and p.open = 1 and exists (select 1 from poll_question q where q.poll = p.id and not exists (
-       select 1 from poll_answer where question = q.id and account = :account)) order by p.id`,
-    sqlValues(caller),
-  );
+  store.one<Poll>(`${pollsSql} and p.open = 1 and ${isUnansweredSql} order by p.id`, sqlValues(caller));
+export const hasAnswered = ({ account }: Caller, { id }: Poll) =>
+  !store.one(`select 1 from poll p where p.id = :id and ${isUnansweredSql}`, { id, account });
 
 /** A question with its options `a` to `e`. Every question has at least the options `a` and `b`. */
 type Question = { id: number; text: string } & Record<'a' | 'b', string> & Record<'c' | 'd' | 'e', string | null>;

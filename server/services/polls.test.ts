@@ -35,6 +35,8 @@ test('a poll is shown to the students that it is for until they have answered al
     { option: 4 },
   ]);
   assert.equal(await offeredPoll(), undefined);
+  // The poll still covers another phone of hers. A tap on Start closes it there.
+  await assert.rejects(polls.questions({ poll, answered: false }), refused(commonCodes.notAllowed));
   await assert.rejects(
     meera().service(pollService).answer({ poll, questions, answers: [] }),
     refused(commonCodes.notAllowed),

@@ -1,10 +1,11 @@
 /** Reading the questions of a poll and answering them. */
 import { pollService } from '../../contract/services/polls.ts';
-import { questionsOf, saveAnswers } from '../domain/polls.ts';
-import { invalid } from '../domain/refusals.ts';
+import { hasAnswered, questionsOf, saveAnswers } from '../domain/polls.ts';
+import { invalid, notAllowed } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
 serve(pollService, {
-  questions: (_, { poll }) => ({ questions: questionsOf(poll) }),
+  // The poll may still cover a phone although it was answered on another one. This refusal closes it there.
+  questions: (caller, { poll }) => (hasAnswered(caller, poll) ? notAllowed : { questions: questionsOf(poll) }),
   answer: (caller, { poll, questions, answers }) => (saveAnswers(caller, poll, questions, answers) ? {} : invalid),
 });
