@@ -9,7 +9,7 @@ import { calendarService } from '../contract/services/calendar.ts';
 import { enquiryService } from '../contract/services/enquiries.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, groupRow, openExams, Person, people, test } from './fixture.ts';
 
 const pressBackKey = async (person: Person) => {
   await person.page.goBack();
@@ -358,6 +358,41 @@ test('only one window uses the app at a time, and the first can take it back', a
   });
   // The table has the names of people in lower case.
   expect(rows).toEqual([{ fname: 'nina' }]);
+});
+
+test('what was sent and answered in one window is not left as it was in another', async ({ phone, server }) => {
+  const first = await phone(people.nina);
+  const second = new Person(await first.page.context().newPage(), server);
+  const message = (person: Person) => person.module('Chat').getByRole('textbox', { name: 'Message' });
+  const openThread = async (person: Person) => groupRow(await person.go('Chat'), '7 B').click();
+  const openPractice = async (person: Person) => {
+    const exam = await openExams(person);
+    await exam.getByRole('button', { name: 'Start, Plants, practice - Science' }).click();
+    await exam.getByRole('button', { name: 'Continue' }).click();
+    await exam.getByText('The green parts').click();
+    return exam;
+  };
+  await openThread(first);
+  await message(first).fill('May I');
+  await second.page.goto(server.url);
+  await second.open(people.nina.account);
+  await openThread(second);
+  await expect(message(second)).toHaveValue('May I');
+  await message(second).fill('May I bring a friend?');
+  await second.module('Chat').getByRole('button', { name: 'Send', exact: true }).click();
+  await second.module('Chat').getByRole('button', { name: 'Back' }).click();
+
+  const useHere = ({ page }: Person) => page.getByRole('button', { name: 'Use it here' }).click();
+  await useHere(first);
+  await expect(message(first)).toHaveValue('');
+  await first.module('Chat').getByRole('button', { name: 'Back' }).click();
+  const examInFirst = await openPractice(first);
+  await examInFirst.getByRole('radio', { name: 'The green parts' }).click();
+  await useHere(second);
+  const examInSecond = await openPractice(second);
+  await examInSecond.getByRole('radio', { name: 'The root' }).click();
+  await useHere(first);
+  await expect(examInFirst.getByRole('radio', { name: 'The root' })).toBeChecked();
 });
 
 test('a double tap on "Post" posts once, and its second tap doesn\'t press what appears in its place', async ({

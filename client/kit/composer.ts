@@ -6,7 +6,7 @@ import { forgetEntry } from '../remote/unanswered.ts';
 import { createFileList } from './composer-files.ts';
 import { createSources, type Source } from './composer-sources.ts';
 import { allSources, attachedLists, sourceButtons } from './composer-view.ts';
-import { entryOf, readDraft, writeDraft } from './drafts.ts';
+import { entryOf, followDraft, readDraft, writeDraft } from './drafts.ts';
 import { store } from './draw.ts';
 import { haveArrived } from './files/arrival.ts';
 import { forget, storedFile } from './files/outgoing.ts';
@@ -68,8 +68,9 @@ export interface Composer {
   /** Identifies what is being written, so that a call that is sent twice adds it once. */
   readonly entry: string;
   /**
-   * Shows a stored text and its files, so that the person can change them. Does nothing when there are unsent changes.
-   * The server keeps removed files until the change is saved.
+   * Shows a stored text and its files, so that the person can change them. The server keeps removed files until the change
+   * is saved. Unsent changes stay on view. If they were begun before this text was stored, as on another phone, the
+   * composer also offers the stored one.
    */
   edit(text: string, files: readonly Attachment[]): void;
   /**
@@ -85,6 +86,14 @@ export interface Composer {
 
 /** The name of the draft with the files that belong to the text of `draft`. */
 const filesDraftOf = (draft: string) => `${draft} files`;
+/** The name of the draft with the stored record that the person has begun to change. */
+const recordDraftOf = (draft: string) => `${draft} record`;
+interface StoredRecord {
+  text: string;
+  files: readonly Attachment[];
+}
+/** A record as one text, to compare it. Empty for an empty record. */
+const recordText = ({ text, files }: StoredRecord) => (text || files.length ? `${text}\n${toStoredList(files)}` : '');
 
 export function createComposer(settings: ComposerSettings): Composer {
   const { placeholder, draft, saved, sources: offered = allSources } = settings;
@@ -93,10 +102,21 @@ export function createComposer(settings: ComposerSettings): Composer {
     text: textOfDraft,
     items: (saved?.files ?? []).map(storedFile),
     hasUnsentChanges: !!textOfDraft,
+    /** A record that was stored after the person had begun the unsent changes. */
+    newer: undefined as StoredRecord | undefined,
   });
+  /** The `recordText` of the record that was shown by `edit`. */
+  let shownRecord = draft ? readDraft(recordDraftOf(draft)) : '';
   const entry = entryOf(draft || crypto.randomUUID());
   const fileList = createFileList({ ...settings, state, remember });
   if (draft) fileList.addFromDraft(readDraft(filesDraftOf(draft)));
+  // With the setting `saved`, the record has the files, and the draft only those that are still uploading.
+  if (draft && !saved) {
+    followDraft(draft, text => {
+      state.text = text;
+    });
+    followDraft(filesDraftOf(draft), fileList.follow);
+  }
 
   /** Called after every change. Stores text and files on the device, where this page finds them when it opens again. */
   function remember() {
@@ -105,6 +125,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     if (!draft) return;
     writeDraft(draft, state.text);
     writeDraft(filesDraftOf(draft), fileList.toDraftText());
+    if (readDraft(recordDraftOf(draft)) !== shownRecord) writeDraft(recordDraftOf(draft), shownRecord);
   }
   function write(text: string) {
     state.text = text;
@@ -113,7 +134,8 @@ export function createComposer(settings: ComposerSettings): Composer {
   function empty() {
     // What is written next is a new record, even if it has the same text.
     forgetEntry(entry);
-    state.items = [];
+    shownRecord = '';
+    Object.assign(state, { items: [], newer: undefined });
     write('');
     // `write` takes this for a change by the person.
     state.hasUnsentChanges = false;
@@ -138,8 +160,21 @@ export function createComposer(settings: ComposerSettings): Composer {
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
       .value=${live(state.text)} @input=${(event: Event) => write(typed(event))}></textarea>
     <p class="problem" role="status">${lengthProblem(settings.warningLength ?? settings.maxText)}</p>`;
+  function newerRecord() {
+    if (!state.newer) return '';
+    const { text, files } = state.newer;
+    const fileNames = files.map(({ name }) => name).join(', ');
+    return html`<div class="newer" role="status"><small>The text above was not sent. Sent since then:</small>
+      <span class="words">${[text, fileNames].filter(Boolean).join(' - ')}</span>
+      <button type="button" class="quiet" @click=${takeNewer}>Take this</button></div>`;
+  }
+  function takeNewer() {
+    const { text, files } = state.newer!;
+    composer.discard();
+    composer.edit(text, files);
+  }
 
-  return {
+  const composer: Composer = {
     get text() {
       return state.text;
     },
@@ -155,7 +190,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     get files() {
       return fileList.inOrder().filter(item => item.state === 'sent');
     },
-    view: () => html`<div class="composer">${placeholder ? textBox() : ''}
+    view: () => html`<div class="composer">${placeholder ? textBox() : ''}${newerRecord()}
       ${attachedLists({ items: state.items, hasHeadings, remove: fileList.remove, retry: fileList.retry })}
       ${offered.length ? sourceButtons(offered, attachFrom) : ''}</div>`,
     async attach(source) {
@@ -180,8 +215,16 @@ export function createComposer(settings: ComposerSettings): Composer {
     filesText() {
       return toStoredList(this.files);
     },
-    edit(text, storedFiles) {
-      if (!state.hasUnsentChanges) Object.assign(state, { text, items: storedFiles.map(storedFile) });
+    edit(text, files) {
+      const record = recordText({ text, files });
+      if (state.hasUnsentChanges) {
+        const ownRecord = recordText({ text: state.text.trim(), files: fileList.inOrder() });
+        const isKnown = !record || record === shownRecord || record === ownRecord;
+        state.newer = isKnown ? undefined : { text, files };
+        return;
+      }
+      shownRecord = record;
+      Object.assign(state, { text, items: files.map(storedFile) });
     },
     rememberSent() {
       const { text, items } = state;
@@ -200,6 +243,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       empty();
     },
   };
+  return composer;
 }
 
 const composers = new Map<string, Composer>();

@@ -4,6 +4,7 @@
  */
 import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';
+import { redraw } from './draw.ts';
 
 const texts = new Map<string, string>();
 const keyOf = (name: string) => `draft ${account.id} ${name}`;
@@ -17,6 +18,27 @@ export function draftsNamed(beginning: string) {
   const keys = storage.keys().filter(key => key.startsWith(start));
   return keys.map(key => key.slice(start.length));
 }
+/** What the newest form or composer with a draft does when the draft changes in another window, by the draft's name. */
+const followers = new Map<string, (text: string) => void>();
+export const followDraft = (name: string, follower: (text: string) => void) => followers.set(name, follower);
+/**
+ * On a phone only one window is used at a time. When the person goes back to another one, its forms must not still have
+ * what was sent since. At a computer people may write in two windows at once, so there each keeps its own texts.
+ */
+if (!WEB) {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    const start = keyOf('');
+    if (!key?.startsWith(start)) return;
+    const name = key.slice(start.length);
+    const text = newValue ?? '';
+    if (texts.has(name)) {
+      texts.set(name, text);
+      redraw();
+    }
+    followers.get(name)?.(text);
+  });
+}
+
 /** No call takes longer texts, and storing them could leave the device too full to open an account. */
 const mostLetters = 500_000;
 export function writeDraft(name: string, text: string) {

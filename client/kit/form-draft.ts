@@ -84,6 +84,14 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
       Object.assign(formerValues, withTodaysValues(fields, storedFormerValues));
       return true;
     },
+    /** Replaces the changes by those of a draft that was written in another window. It is "" once they were saved. */
+    follow(draft: string) {
+      for (const name of changedNames()) values[name] = formerValues[name] ?? '';
+      unconfirmed.clear();
+      if (!draft) return;
+      const { [formerValuesKey]: _, ...texts } = JSON.parse(draft);
+      Object.assign(values, withTodaysValues(fields, texts));
+    },
     /** Sets some fields to stored values, which don't count as changes. */
     fill(record: Partial<Texts>) {
       Object.assign(values, record);

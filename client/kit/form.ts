@@ -5,7 +5,7 @@
  *   form.fill({ date: schoolDay() });   // then form.fields() in a view, form.isValid() and form.read() to save
  */
 import { forgetEntry } from '../remote/unanswered.ts';
-import { entryOf } from './drafts.ts';
+import { entryOf, followDraft } from './drafts.ts';
 import { drawn, store } from './draw.ts';
 import { createDraft } from './form-draft.ts';
 import { currentValue, type Entered, type Field, initialValueOf, isShown, valueToSave } from './form-field.ts';
@@ -129,6 +129,9 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      */
     openDraft(name: string, record: Partial<Values<F>> = {}) {
       newestForms.set(name, { emptyAfter });
+      followDraft(name, text => {
+        if (draft.storedAs === name) draft.follow(text);
+      });
       // Without this, `reset` would delete the draft of the record that the form has shown before.
       draft.stopStoring();
       form.reset();

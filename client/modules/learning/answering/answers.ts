@@ -16,6 +16,7 @@ import { keep, readAllKept, refusedPrefix } from './kept.ts';
 import {
   type GivenAnswer,
   isTestQuestion,
+  onJournalOfOtherWindow,
   photoDraftPrefix,
   readAllUnsent,
   readAnswer,
@@ -51,6 +52,20 @@ export function saveAnswer(entry: GivenAnswer, isTyping = false) {
   if (isTyping) typingTimer ??= setTimeout(flush, sendWhileTypingMs);
   else void flush();
 }
+const listenersToOtherWindows: ((entry: GivenAnswer) => void)[] = [];
+/**
+ * Adds a listener that is called with each answer that the student gives in another window, so that a paper that is open
+ * here too shows what counts.
+ */
+export const onAnswerInOtherWindow = (listener: (typeof listenersToOtherWindows)[number]) => {
+  listenersToOtherWindows.push(listener);
+};
+onJournalOfOtherWindow(entry => {
+  // The journal also has earlier answers, which this window knows.
+  if (entry.given <= (lastGiven.get(entry.question) ?? 0)) return;
+  lastGiven.set(entry.question, entry.given);
+  for (const listener of listenersToOtherWindows) listener(entry);
+});
 window.addEventListener('pagehide', () => {
   void flush();
 });

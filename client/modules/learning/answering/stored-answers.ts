@@ -94,6 +94,14 @@ function removeFromJournal({ question, given }: Pick<GivenAnswer, 'question' | '
   writeJournal(journal, accountId);
 }
 
+/** Calls the listener with the answers that are given in another window of this device. */
+export const onJournalOfOtherWindow = (listener: (entry: GivenAnswer) => void) =>
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key !== journalKey(account.id) || !newValue) return;
+    const journal: Journal = JSON.parse(newValue);
+    for (const entry of Object.values(journal)) listener(recordFromWire<GivenAnswer>(entry, answerFields));
+  });
+
 /* The database */
 
 const { columns } = answers;

@@ -5,7 +5,7 @@
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SittingQuestion } from '../../../../contract/services/exams.ts';
 import { store } from '../../../kit/draw.ts';
-import type { AnswerParts } from '../answering/stored-answers.ts';
+import type { AnswerParts, GivenAnswer } from '../answering/stored-answers.ts';
 import { progressLine } from '../answering/views.ts';
 
 export type Row = Numbered<SittingQuestion>;
@@ -132,6 +132,15 @@ export function changeAnswer(
 ) {
   paper.answers = new Map(paper.answers).set(question.id, { ...answerTo(question), ...part });
   paper.settings.onChange?.(question, part, isTyping, changedAt);
+}
+
+/** Shows an answer that the student has given in another window. That window has saved it. */
+export function takeAnswer({ question: id, sheet, answer, files, review }: GivenAnswer) {
+  const row = paper.rows.find(({ question }) => question.id === id && sheetKeyOf(question) === sheet);
+  if (!row || paper.settings.mode !== 'answer') return;
+  const before = answerTo(row.question);
+  const after = { answer: answer ?? before.answer, files: files ?? before.files, review: review ?? before.review };
+  paper.answers = new Map(paper.answers).set(id, after);
 }
 
 export function progressView() {

@@ -20,7 +20,15 @@ import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
-import { examServer, onRefusals, onSaved, outbox, saveAnswer, sendAll } from '../answering/answers.ts';
+import {
+  examServer,
+  onAnswerInOtherWindow,
+  onRefusals,
+  onSaved,
+  outbox,
+  saveAnswer,
+  sendAll,
+} from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { allAnswersOfPhone, keepChangedPaper, keepPaper, keptPaper } from '../answering/papers.ts';
@@ -41,6 +49,7 @@ import {
   type PaperSettings,
   paper,
   sheetKeyOf,
+  takeAnswer,
 } from './paper.ts';
 import { addToStoredAnswer, forgetUploadedPhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
 import { sheet } from './sheet.ts';
@@ -192,6 +201,11 @@ const photosFor = (question: SittingQuestion) =>
     if (isOnView) changeAnswer(question, { files }, isTyping, changedAt);
     else void addToStoredAnswer(question.id, files);
   });
+onAnswerInOtherWindow(answer => {
+  takeAnswer(answer);
+  // The lists of photos are made anew from the answers, so that the next photo is added to those of the other window.
+  forgetUploadedPhotos();
+});
 /** The number of this exam's answers that have photos which are not uploaded yet. */
 function photosLeft() {
   const ids = questionsWithPhotosLeft();

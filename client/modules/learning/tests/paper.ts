@@ -12,7 +12,7 @@ import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure } from '../../../kit/screens.ts';
 import { lastSaveHadNoReply } from '../../../kit/waiting.ts';
-import { onRefusals, saveAnswer, sendAll } from '../answering/answers.ts';
+import { onAnswerInOtherWindow, onRefusals, saveAnswer, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
 import { allAnswersOfPhone, keepPaper, keptPaper } from '../answering/papers.ts';
@@ -176,6 +176,11 @@ async function checkForEnd() {
 }
 onRefusals(() => {
   if (paper.sheet) void checkForEnd();
+});
+
+onAnswerInOtherWindow(({ question: id, sheet, answer }) => {
+  const question = paper.questions.find(({ key }) => testQuestionId(key) === id);
+  if (question && sheet === paper.sheet) paper.choices = { ...paper.choices, [question.id]: Number(answer) };
 });
 
 export function choose(question: TestQuestion, option: number) {
