@@ -46,11 +46,16 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await expect(assignment).toContainText('0/1 Submitted');
 
   const student = await openAssignments(nina, people.nina);
-  const writeAnswer = async (text: string) => {
-    await student.getByRole('button', { name: /Three similes/ }).click();
-    await student.getByRole('button', { name: 'Upload Assignment' }).click();
-    await student.getByPlaceholder('Type Your Answer Here').fill(text);
+  const openAnswer = async (phone: typeof student) => {
+    await phone.getByRole('button', { name: /Three similes/ }).click();
+    await phone.getByRole('button', { name: 'Upload Assignment' }).click();
+    return phone.getByPlaceholder('Type Your Answer Here');
   };
+  const writeAnswer = async (text: string) => (await openAnswer(student)).fill(text);
+  // She begins on her mother's phone, and then goes on with her own.
+  const mothersPhone = await person();
+  const begun = await openAssignments(mothersPhone, people.nina);
+  await (await openAnswer(begun)).fill('Rain like');
   const send = async () => {
     await student.getByRole('button', { name: 'Save' }).click();
     await student.getByRole('button', { name: 'Yes' }).click();
@@ -102,6 +107,14 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await expect(counter).toContainText(`${Number(active) + 1} Active`);
   await counter.click();
   await expect(student.getByText('Where are the other two?')).toBeVisible();
+  // The other phone still has what she began there, and offers what she has sent.
+  await mothersPhone.page.reload();
+  await mothersPhone.open(people.nina.account);
+  await (await mothersPhone.go('Learn')).getByRole('button', { name: /^Assignment/ }).click();
+  const beginning = await openAnswer(begun);
+  await expect(beginning).toHaveValue('Rain like');
+  await begun.getByRole('button', { name: 'Take this' }).click();
+  await expect(beginning).toHaveValue('Rain like a thousand small drums.');
   await writeAnswer('Rain like drums, fog like wool, sun like a coin.');
   // The file of her first answer is still attached, and can be opened.
   await expect(student.getByRole('button', { name: 'Remove similes.docx' })).toBeVisible();

@@ -71,11 +71,11 @@ function countWorksheets() {
   const withColouring = colouringKeys.map(key => key.slice(unsentKeys.colourings.length));
   return new Set([...withStars, ...withColouring]).size;
 }
-/** Counts the drafts of texts and forms. The text and the files of one draft have a key each. */
+/** Counts the drafts of texts and forms. The text and the files of one draft have a key each, and so has its record. */
 function countDrafts() {
   const isEmpty = (key: string) => ['', '[]', '{}'].includes(storage.readText(key)!);
   const draftKeys = storage.keys().filter(key => key.startsWith('draft ') && !photosKey.test(key) && !isEmpty(key));
-  return new Set(draftKeys.map(key => key.replace(/ files$/, ''))).size;
+  return new Set(draftKeys.map(key => key.replace(/ (files|record)$/, ''))).size;
 }
 /** Counts the open pages with unsaved input: a page that has some cancels the event `beforeunload`. */
 const countUnsavedPages = () =>

@@ -9,6 +9,7 @@ import {
   limits,
   type SubmissionRow,
 } from '../../../../contract/services/assignments.ts';
+import { connection } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
@@ -174,7 +175,11 @@ function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, 
     if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
     const answer = { text: composer.text.trim(), files: composer.filesText(), submission: submissionKey };
     const call = service.submitAssignment(answer, composer);
-    if (!(await ask(call, { successText: texts.submitted }))) return;
+    if (!(await ask(call, { successText: texts.submitted }))) {
+      // The answer may have been sent from another phone.
+      if (connection.online) void load();
+      return;
+    }
     composer.reset();
     await afterSubmitting();
   }
