@@ -339,7 +339,10 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await expect.poll(async () => readStoredList((await savedAnswer())?.answerFiles).length).toBe(1);
 });
 
-test('a student whose exam gets more time while it is open goes on writing', async ({ phone, server }) => {
+test('a student whose exam gets another end while it is open is told, and goes on writing', async ({
+  phone,
+  server,
+}) => {
   const ravi = await phone(people.ravi);
   const meera = await phone(people.meera);
   const staff = ravi.service(examService);
@@ -359,6 +362,9 @@ test('a student whose exam gets more time while it is open goes on writing', asy
   const exam = await openExams(meera);
   await beginPractice(exam);
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
+  // The phone can't load what was changed, and so hears of the new end only when the time is over.
+  const callsForChanges = callsOf(sittingService, 'changedPaper');
+  await meera.page.route(callsForChanges, route => route.abort());
   await endAt('10:30');
   await setTime('09:59:50');
   // The phone gets the server's new time with the answer that it saves.
@@ -369,6 +375,11 @@ test('a student whose exam gets more time while it is open goes on writing', asy
   await exam.getByRole('radio').last().click();
   const savedAnswer = async () => Number((await answersOf(meera))[0]!.answer);
   await expect.poll(savedAnswer).toBeGreaterThan(0);
+  await meera.page.unroute(callsForChanges);
+  await endAt('10:20');
+  await exam.getByRole('radio').first().click();
+  await expect(meera.page.getByText(/^This exam ends earlier now, at/)).toBeVisible();
+  await expect(exam.getByRole('timer').last()).toHaveText(/^00:(20:00|1\d:\d\d)$/);
 });
 
 test('a student who has the paper open gets the questions that the teacher adds and corrects', async ({ phone }) => {

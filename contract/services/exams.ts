@@ -333,7 +333,7 @@ const sittingPaper = {
   time: as<string>('xl'),
   /** The caller's name. */
   name: as<string>('snm'),
-  /** Another text once the author has changed the paper. Only the paper of a student who answers it has one. */
+  /** Another text once the author has changed the paper or the exam's end. Only the paper of a student who answers it has one. */
   version: as<string | undefined>('ver'),
 } as const;
 

@@ -96,7 +96,7 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
 /** The paper for a student who answers it. From now on the student's phone has all questions that it has today. */
 function paperToAnswer(exam: Exam, { account }: Caller, sheet: Sheet) {
   noteGiven(exam);
-  return { questions: paperFor(exam, { student: account, sheet }), version: versionOf(questionsOf(exam)) };
+  return { questions: paperFor(exam, { student: account, sheet }), version: versionOf(exam, questionsOf(exam)) };
 }
 
 /** Exams that have begun come first, by the time of their end. Later exams follow by the time of their start. */
@@ -177,7 +177,7 @@ serve(sittingService, {
     // `givenAt` is empty when the page names no time. It then becomes 0.
     const errorCode = saveAnswer(caller, sheet, question, entered, Number(givenAt));
     if (errorCode) return { errorCode };
-    return { time: wireNow(), version: isPublished(exam) ? versionOf(questions) : undefined };
+    return { time: wireNow(), version: isPublished(exam) ? versionOf(exam, questions) : undefined };
   },
   askForRecheck(_, { sheet, question }) {
     const exam = examOf(sheet);

@@ -267,9 +267,18 @@ async function askForNewestExam() {
   if (reply) clock.sync(reply.time, performance.now() - began);
   return reply?.exams.find(({ id }) => id === state.exam.id);
 }
+/** Counts down to the exam's new end, and tells the student. */
+function changeEnd(newestExam: GivenExam) {
+  const hasMoreTime = endOf(newestExam) > endOf(state.exam);
+  state.exam = newestExam;
+  startClock();
+  const { endDay, endTime } = newestExam;
+  const end = hourText(toDeviceTime(`${endDay} ${endTime}:00`));
+  say(hasMoreTime ? `You have more time, until ${end}.` : `This exam ends earlier now, at ${end}.`, 'note');
+}
 /**
  * Loads the paper again if its author has changed it since the student opened it. Otherwise the student would answer the
- * old words, and miss questions that count.
+ * old words, miss questions that count, and count on time that there isn't.
  */
 async function loadChanges(version?: string) {
   const [firstRow] = paper.rows;
@@ -278,11 +287,15 @@ async function loadChanges(version?: string) {
   const reply = await quietly(examServer.changedPaper, { sheet: sheetKey });
   const isStillOpen = isRunning && paper.rows[0] === firstRow;
   if (!reply || !isStillOpen || reply.version === paperVersion) return;
-  paperVersion = reply.version;
   void keepChangedPaper(state.exam.id, paper.settings.heading, reply);
   fetchAhead(reply.questions.flatMap(({ files }) => readStoredList(files)));
   const labels = changePaper(reply);
   if (labels.length) say(`Your teacher has changed the paper. Please read again: ${labels.join(', ')}`, 'note');
+  const newestExam = await askForNewestExam();
+  // Without an answer, the phone asks for both again after the next save.
+  if (!newestExam || !isRunning) return;
+  paperVersion = reply.version;
+  if (endOf(newestExam) !== endOf(state.exam)) changeEnd(newestExam);
 }
 onSaved((sheet, version) => {
   const [firstRow] = paper.rows;
@@ -336,11 +349,8 @@ async function timeOver() {
   const newestExam = await askForNewestExam();
   const hasMoreTime = !!newestExam && endOf(newestExam) > endOf(state.exam);
   if (!hasMoreTime || !isPaperOpen) return;
-  state.exam = newestExam;
   takeBackEnd();
-  startClock();
-  const { endDay, endTime } = newestExam;
-  say(`You have more time, until ${hourText(toDeviceTime(`${endDay} ${endTime}:00`))}.`, 'note');
+  changeEnd(newestExam);
 }
 async function endExam() {
   if (!whileAnswering.mayLeaveQuestion(currentRow()!.question, 'on')) return;
