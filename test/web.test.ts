@@ -196,7 +196,12 @@ test('a teacher enters marks and attendance with the keyboard', async ({ page, s
   await page.keyboard.type('101');
   await expect(page.getByText('Maximum marks is 100')).toBeVisible();
   await page.keyboard.press('ControlOrMeta+a');
-  for (const key of ['8', '8', 'Enter']) await page.keyboard.press(key);
+  // Digits of a Hindi keyboard count too. An Enter that chooses a suggested word does nothing else.
+  await page.keyboard.insertText('८८');
+  await expect(cell('Meera Das')).toHaveValue('88');
+  await cell('Meera Das').dispatchEvent('keydown', { key: 'Enter', isComposing: true });
+  await expect(cell('Meera Das')).toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(cell('Nina Paul')).toBeFocused();
   // "a" stands for absent. Enter in the last row saves the marks.
   for (const key of ['a', 'Enter']) await page.keyboard.press(key);

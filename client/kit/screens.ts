@@ -202,6 +202,14 @@ function entryView(entry: OpenScreen) {
   </main>`;
 }
 
+/**
+ * Many people write Hindi or Tamil in Latin letters, and choose a suggested word with Enter, the arrow keys or Escape.
+ * These keys must not save the form or close the screen as well.
+ */
+function leaveToKeyboard(event: KeyboardEvent) {
+  if (event.isComposing) event.stopPropagation();
+}
+
 /** Draws the page from its first screen on. */
 export function startScreens(home: Screen) {
   stack.push({ key: newKey(), screen: home, changesWhenRead: changesSoFar() });
@@ -216,6 +224,7 @@ export function startScreens(home: Screen) {
     redraw();
   });
   guardTaps(shell);
+  window.addEventListener('keydown', leaveToKeyboard, { capture: true });
   window.addEventListener('keydown', moveByArrow);
   window.addEventListener('keydown', event => {
     if (event.key !== 'Escape') return;

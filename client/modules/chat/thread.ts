@@ -171,7 +171,7 @@ function headingActions(): HeadingAction[] {
 /** On the phones of schools Enter starts a new line. Everywhere else it sends the message. */
 const enterSends = !isSchool || matchMedia('(any-pointer: fine)').matches;
 function onKey(event: KeyboardEvent) {
-  if (event.key !== 'Enter' || event.shiftKey || event.isComposing || !enterSends) return;
+  if (event.key !== 'Enter' || event.shiftKey || !enterSends) return;
   event.preventDefault();
   sendText();
 }
