@@ -32,7 +32,7 @@ export const findBranch = (organisation: number, name: string) =>
 
 /** The names and the number of a person from an entry such as "Asha Rao: 9000000001". */
 export function identityIn({ name, value: phone }: { name: string; value: string }): Identity {
-  const [first = '', ...rest] = name.split(' ');
+  const [first = '', ...rest] = name.normalize().split(' ');
   return { phone, first, last: rest.join(' ') };
 }
 const nameOf = ({ first, last }: Identity) => `${first} ${last}`.trim();

@@ -559,6 +559,9 @@ test('a search finds students of the session and staff; a profile has family, fe
   for (const typed of ["d'souza", 'd’souza']) assert.equal((await search(typed)).length, 2, typed);
   // Pages send the text in small letters.
   assert.equal((await search('élodie')).length, 1);
+  // Some keyboards write the third letter of "चोपड़ा" in one character, others in two.
+  await people(asha()).admitStudent({ ...pupil, first: 'Tara', last: 'चोप\u095cा', admissionId: 'B 3' });
+  for (const typed of ['चोप\u095cा', 'चोप\u0921\u093cा']) assert.equal((await search(typed)).length, 1, typed);
   assert.deepEqual(await search('das '.repeat(20_000)), [], 'a whole text that somebody has pasted finds nobody');
 
   const { key } = found.find(({ name }) => name === 'Meera Das')!;

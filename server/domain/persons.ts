@@ -18,14 +18,22 @@ interface Account {
   person: number;
 }
 
+/**
+ * The columns of a name. Keyboards write some letters, as the "ड़" of "चोपड़ा", in one or in two characters.
+ * Normalised, they are equal.
+ */
+const nameColumns = ({ first, last }: Omit<Identity, 'phone'>) => ({
+  first_name: first.normalize(),
+  last_name: last.normalize() || null,
+});
 /** The id of the person who signs in with this number and has this name. */
 export const personOf = ({ phone, first, last }: Identity) =>
   store.one<{ id: number }>(
     `select id from person
      where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
     phone,
-    first,
-    last,
+    first.normalize(),
+    last.normalize(),
   )?.id;
 /**
  * Locks a number until the transaction has ended. Two institutes may add or rename the same person at once: the second
@@ -66,8 +74,8 @@ export function keepPerson(identity: Identity) {
   takeNumber(identity.phone);
   return personOf(identity) ?? addPerson(identity);
 }
-function addPerson({ phone, first, last }: Identity) {
-  return store.add('person', { phone, first_name: first, last_name: last || null });
+function addPerson(identity: Identity) {
+  return store.add('person', { phone: identity.phone, ...nameColumns(identity) });
 }
 
 export const identityOf = ({ person }: Account) =>
@@ -83,7 +91,7 @@ export const identityOf = ({ person }: Account) =>
  */
 export function renamePerson(caller: Caller, account: Account, identity: Identity) {
   const { person } = account;
-  const { phone, first, last } = identity;
+  const { phone } = identity;
   const { phone: oldPhone } = identityOf(account);
   holdNumber(oldPhone);
   if (phone !== oldPhone) takeNumber(phone);
@@ -96,7 +104,7 @@ export function renamePerson(caller: Caller, account: Account, identity: Identit
     if (!hasOtherAccounts) store.run('delete from person where id = ?', person);
     return;
   }
-  store.change('person', person, { phone, first_name: first, last_name: last || null });
+  store.change('person', person, { phone, ...nameColumns(identity) });
   // If the office had mistyped the old number, the stranger who has it may have chosen a password for the portal.
   // People who change their own number keep their password.
   if (phone !== oldPhone && person !== caller.person) {
@@ -113,8 +121,8 @@ export const namePerson = (phone: string, first: string, last: string, provedAt:
   store.run(
     `update person set first_name = ?, last_name = ?, joined = ?
      where phone = ? and (first_name is null or joined >= ?)`,
-    first,
-    last,
+    first.normalize(),
+    last.normalize(),
     now(),
     phone,
     provedAt,

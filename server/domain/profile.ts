@@ -58,7 +58,10 @@ const hasUnknownCapital = (letter: string) => letter > 'z' && letter.toLowerCase
  * and SQLite fails with very long patterns, so the rest of a longer text is left out.
  */
 function searchPatterns(text: string) {
-  const escaped = text.slice(0, 100).replace(/[\\%_]/g, '\\$&');
+  const escaped = text
+    .normalize()
+    .slice(0, 100)
+    .replace(/[\\%_]/g, '\\$&');
   // "_" fits any letter. Some phones type "D’Souza" and others "D'Souza", and "é" has to find "Élodie".
   const pattern = escaped
     .replace(/['’]/g, '_')

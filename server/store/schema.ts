@@ -162,6 +162,18 @@ alter table exam_question add column given integer not null default 0;
 update exam_question set given = 1 where exam in (select exam from exam_sheet);
 `;
 
+/** Letters such as the "ड़" of "चोपड़ा" which keyboards write in one character or in two. Normalised, they have two. */
+const lettersInOne = [
+  ...[0x958, 0x959, 0x95a, 0x95b, 0x95c, 0x95d, 0x95e, 0x95f, 0x9dc, 0x9dd, 0x9df],
+  ...[0xa33, 0xa36, 0xa59, 0xa5a, 0xa5b, 0xa5e, 0xb5c, 0xb5d],
+].map(code => String.fromCharCode(code));
+const normalised = (column: string) =>
+  lettersInOne.reduce((sql, letter) => `replace(${sql}, '${letter}', '${letter.normalize()}')`, column);
+/** Names are stored as `normalize` writes them, so that a search finds them from every keyboard. */
+const normalNames = `
+update person set first_name = ${normalised('first_name')}, last_name = ${normalised('last_name')};
+`;
+
 export const steps: Record<string, string> = {
   tables: tables.join(''),
   openBranches,
@@ -175,4 +187,5 @@ export const steps: Record<string, string> = {
   namesInFile,
   lateResults,
   givenQuestions,
+  normalNames,
 };
