@@ -17,6 +17,7 @@ import {
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
+import { daysAgo } from './clock.ts';
 import { readOutbox } from './outbox.ts';
 import { phoneOf, sessionByKey } from './signin.ts';
 
@@ -590,14 +591,8 @@ test("somebody who gave up a number can't open the accounts that get it later", 
   store.run("update phone set pin = 'hash of her PIN' where number = ?", demoPhones.maya);
   await people(asha()).changeDetails({ ...maya, phones: '9000000062' });
   // The phone company gives Maya's old number to another family.
-  await people(asha()).addColleague({
-    first: 'Noor',
-    last: 'Khan',
-    phones: demoPhones.maya,
-    birth: '1990-01-02',
-    gender: 'F',
-    mail: '',
-  });
+  const noorsDetails = { first: 'Noor', last: 'Khan', birth: '1990-01-02', gender: 'F', mail: '' };
+  await people(asha()).addColleague({ ...noorsDetails, phones: demoPhones.maya });
   assert.equal(accountsOf(demoPhones.maya).length, 1);
   assert.equal(sessionByKey(deviceOfMaya.sender.session), undefined);
   assert.equal(phoneOf(demoPhones.maya)!.pin, null);
@@ -615,4 +610,10 @@ test("somebody who gave up a number can't open the accounts that get it later", 
   const phoneOfMaya = actAs(demoPhones.maya);
   await people(asha()).changeDetails({ ...(await colleagueDetails(asha(), 'Noor Khan')), phones: '9000000063' });
   assert.ok(sessionByKey(phoneOfMaya.sender.session));
+
+  // Lena's course is over, and the phone company gives her number to somebody else.
+  const phoneOfLena = actAs(demoPhones.lena);
+  store.run('update batch set until = ? where section = ?', daysAgo(1), phoneOfLena.account.section);
+  await people(asha()).addColleague({ ...noorsDetails, phones: demoPhones.lena });
+  assert.equal(sessionByKey(phoneOfLena.sender.session), undefined);
 });

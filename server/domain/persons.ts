@@ -3,7 +3,7 @@
  * `people.ts` has the accounts that people have in one branch.
  */
 import { store } from '../store/store.ts';
-import type { Caller } from './accounts.ts';
+import { type Caller, mayOpenSql } from './accounts.ts';
 import { now } from './clock.ts';
 import { forgetHolder, requireProof } from './signin.ts';
 
@@ -42,15 +42,15 @@ export const personOf = ({ phone, first, last }: Identity) =>
 const holdNumber = (phone: string) =>
   store.run('insert into phone(number) values (?) on conflict(number) do update set number = excluded.number', phone);
 /**
- * Called before a number gets an account. If all its accounts have ended, the phone company may have given it to a new
- * owner: then the PIN and the devices of the old one are forgotten.
+ * Called before a number gets an account. If none of its accounts can be opened any more, the phone company may have
+ * given it to a new owner: then the PIN and the devices of the old one are forgotten.
  */
 function takeNumber(phone: string) {
   holdNumber(phone);
   // A person who never had an account still has the number.
   const isUsed = store.one(
     `select 1 from person p left join account a on a.person = p.id
-     where p.phone = ? and (a.id is null or a.active = 1)`,
+     where p.phone = ? and (a.id is null or (${mayOpenSql}))`,
     phone,
   );
   if (!isUsed) forgetHolder(phone);
@@ -64,7 +64,7 @@ export function leaveNumber(phone: string, { id, person }: Account) {
   const remaining = store.one<{ all: number; earlier: number }>(
     `select count(*) "all", count(*) filter (where p.id = :person or coalesce(a.since, 0) <= (
        select coalesce(since, 0) from account where id = :id)) earlier
-     from account a join person p on p.id = a.person where p.phone = :phone and a.active = 1`,
+     from account a join person p on p.id = a.person where p.phone = :phone and ${mayOpenSql}`,
     { phone, person, id },
   )!;
   if (remaining.all && !remaining.earlier) requireProof(phone);
