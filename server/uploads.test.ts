@@ -168,6 +168,13 @@ test('files can be read by people of their institute, and removed by their sende
   ] as const)
     assert.equal((await get(`download/${encodeURIComponent(file)}`, reader)).status, status, file);
 
+  // Lena's course is over: she can neither open her account nor read the institute's files any more.
+  const lena = signIn(demoPhones.lena);
+  const { id: notes } = await upload(omar, 'e.txt', 'e');
+  assert.equal((await get(`download/${notes}`, lena)).status, 200);
+  store.run("update batch set until = '2026-01-01' where section = ?", accountsOf(demoPhones.lena)[0]!.section);
+  assert.equal((await get(`download/${notes}`, lena)).status, 404);
+
   const remove = async (file: string, cookie: string, method = 'POST') =>
     (await fetch(`${address}/Upload/RemoveFile/${file}`, { method, headers: { cookie } })).status;
   assert.equal(await remove(chatFile, nina), 404);

@@ -14,7 +14,7 @@ import { uploadModules } from '../../contract/files.ts';
 import { isRefused } from '../../contract/uploads.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import type { Caller } from './accounts.ts';
+import { type Caller, mayOpenSql } from './accounts.ts';
 import { dayLength, hour, now } from './clock.ts';
 import { refuse } from './refusals.ts';
 import type { Session } from './signin.ts';
@@ -129,8 +129,8 @@ export function mayRead(session: Session | undefined, { module, organisation }: 
   return (
     modulesForAll.includes(module) ||
     !!store.one(
-      `select 1 from person join account on account.person = person.id join branch on branch.id = account.branch
-       where person.phone = ? and account.active = 1 and branch.organisation = ?`,
+      `select 1 from person join account a on a.person = person.id join branch on branch.id = a.branch
+       where person.phone = ? and branch.organisation = ? and ${mayOpenSql}`,
       session.phone,
       organisation,
     )
