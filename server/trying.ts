@@ -97,7 +97,7 @@ const records: Record<keyof Kinds, () => string> = {
   place: () => idOf('select id from section where branch = 1'),
   poll: () => idOf('select id from poll where branch = 1'),
   ownQuestionComment: () => signedKey('question comment', idOf('select min(id) id from question_comment')),
-  ownDriveFile: () => signedKey('file', idOf('select min(file) id from drive_file')),
+  removableFile: () => signedKey('file', idOf('select min(file) id from drive_file')),
   ownPromotion: () => records.promotion(),
   promotion: () => idOf('select id from promotion where branch = 1'),
   promotionContact: () => idOf('select min(id) id from promotion_contact'),

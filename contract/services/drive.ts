@@ -26,6 +26,6 @@ export const driveService = service('dwrCoachingOVService', {
    * ignores `ids` and `names`, because `files` includes them.
    */
   addFiles: adds('addFiles', 'drive', 'folder:anyFolder ids[] names[] files $eovid $otype'),
-  /** Removes a file, although its name on the wire says "folder". Only the person who added the file can do that. */
-  removeFile: takesBack('delFolder', 'drive', 'file:ownDriveFile $otype'),
+  /** Removes a file whose `mayRemove` is true, although the name on the wire says "folder". */
+  removeFile: takesBack('delFolder', 'drive', 'file:removableFile $otype'),
 });

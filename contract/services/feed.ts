@@ -52,10 +52,10 @@ export interface DriveFile {
   key: string;
   /** The name together with the size, as `toNameAndSize` writes them. */
   name: string;
-  /** Whether the caller added the file and can remove it. */
-  isOwn: boolean;
+  /** Whether the caller can remove the file: one of his or her own, or of a sender who can't remove it any more. */
+  mayRemove: boolean;
 }
-const driveFileFields: WireNames<DriveFile> = { id: 'fileId', key: 'eFileId', isOwn: 'own:yes' };
+const driveFileFields: WireNames<DriveFile> = { id: 'fileId', key: 'eFileId', mayRemove: 'own:yes' };
 export const feeType = 'credit-C|debit-D';
 /** A charge that is on no receipt yet. A credit lowers what the student owes. */
 export interface UnbilledFee {

@@ -106,19 +106,14 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     folder.branch,
     folder.id,
   );
-  const files = store.all<{ file: string; name: string; size: number; isOwn: number }>(
-    `select d.file, d.name, d.size, coalesce(upload.account, 0) = ? isOwn
-     from drive_file d left join file upload on upload.id = d.file where d.folder = ? order by d.id`,
-    caller.account,
-    folder.id,
-  );
+  const files = store.all<FolderFile>(`${filesSql} where d.folder = ? order by d.id`, folder.id);
   return {
     folders: subfolders.map(toDriveFolder),
-    files: files.map(({ file, name, size, isOwn }) => ({
-      id: file,
-      key: signedKey('file', file),
-      name: toNameAndSize({ name, size, duration: '' }),
-      isOwn: !!isOwn,
+    files: files.map(row => ({
+      id: row.file,
+      key: signedKey('file', row.file),
+      name: toNameAndSize({ name: row.name, size: row.size, duration: '' }),
+      mayRemove: mayRemove(caller, row),
     })),
   };
 }
@@ -250,15 +245,29 @@ export interface FolderFile {
   folder: number;
   /** The id of the uploaded file. */
   file: string;
+  name: string;
+  size: number;
+  /** The account that added the file, with its role and rights. `active` is 0 for somebody who has left. */
+  sender: number;
+  role: string;
+  access: string | null;
+  active: number;
 }
-/** Finds a file that the caller has added to a folder. */
-export const ownFileOf = ({ account }: Caller, key: string) =>
-  store.one<FolderFile>(
-    `select d.id, d.folder, d.file from drive_file d join file upload on upload.id = d.file
-     where d.file = ? and upload.account = ?`,
-    idOfKey('file', key),
-    account,
-  );
+const filesSql = `
+  select d.id, d.folder, d.file, d.name, d.size, sender.id sender, sender.role, sender.access, sender.active
+  from drive_file d left join file upload on upload.id = d.file left join account sender on sender.id = upload.account`;
+/**
+ * People remove the files that they have added. If the sender has left, or no longer manages the drive, everybody who
+ * does can remove the file: otherwise it would stay for ever.
+ */
+const mayRemove = (caller: Caller, { sender, role, access, active }: FolderFile) =>
+  sender === caller.account || (holds(caller, 'drive') && !(active && holds({ role, access }, 'drive')));
+/** Finds a file that the caller may remove. */
+export function removableFileOf(caller: Caller, key: string) {
+  const file = store.one<FolderFile>(`${filesSql} where d.file = ?`, idOfKey('file', key));
+  if (!file || !mayRemove(caller, file)) return undefined;
+  return file.sender === caller.account || canSee(caller, topFolderAround(file.folder)) ? file : undefined;
+}
 /**
  * Takes a deleted file out of the news about its folder: somebody may have added it by mistake, and nobody should read it
  * there either. News that have no other file are deleted.

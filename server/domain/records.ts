@@ -16,7 +16,7 @@ import { commentByKey, postByKey } from './community-posts.ts';
 import { batchChapterOf, linkOf } from './course-links.ts';
 import { chapterOf, colleagueOf, learningSubjectOf, lessonOf, topicOf } from './courses.ts';
 import { documentOf, uploadOf } from './documents.ts';
-import { anyFolderOf, folderOf, ownFileOf } from './drive.ts';
+import { anyFolderOf, folderOf, removableFileOf } from './drive.ts';
 import { enquiryOf } from './enquiries.ts';
 import { enrolmentOf } from './enrolments.ts';
 import { draftByKey, examByKey } from './exams.ts';
@@ -101,7 +101,6 @@ const finders = {
   lesson: lessonOf,
   libraryVideo: libraryVideoOf,
   notice: noticeOf,
-  ownDriveFile: ownFileOf,
   ownPromotion: ownPromotionOf,
   page: pageByKey,
   payment: paymentOf,
@@ -122,6 +121,8 @@ const finders = {
   question: questionByKey,
   ownQuestionComment: ownCommentByKey,
   rating: ratingOf,
+  /** A file of the drive that the caller may remove. */
+  removableFile: removableFileOf,
   receipt: receiptOf,
   session: sessionOf,
   student: studentOf,

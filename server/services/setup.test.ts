@@ -253,6 +253,27 @@ test('a holiday is shown and announced only to its audience: in the calendar, in
   assert.ok(!(await calendarOf(ravi)).includes('Kite day'));
 });
 
+test('a file whose sender has left, or no longer manages the drive, can be removed by colleagues who do', async () => {
+  const isha = actAs(demoPhones.isha);
+  const setRights = (access: string | null) => store.change('account', { id: isha.account.id }, { access });
+  const managesDrive = accessText([tokenOf('drive')]);
+  setRights(managesDrive);
+  const { id, key } = await asha().service(driveService).addFolder({ name: 'Maps', access: 'everybody', classes: [] });
+  const files = addUpload(isha, { id: 'f2', module: 'DRVE' });
+  await isha.service(driveService).addFiles({ folder: id, ids: [], names: [], files });
+  const read = async (reader: ActingPerson) => (await reader.service(feedService).folder({ folder: key })).files[0];
+  assert.equal((await read(asha()))!.mayRemove, false);
+  setRights(null);
+  assert.equal((await read(asha()))!.mayRemove, true);
+  setRights(managesDrive);
+  await asha().service(peopleService).endMember({ member: isha.account.member, ends: true, role: roles.staff });
+  // Students read the file, and can't remove it.
+  assert.equal((await read(meera()))!.mayRemove, false);
+  const { key: file } = (await read(asha()))!;
+  await asha().service(driveService).removeFile({ file });
+  assert.equal(await read(asha()), undefined);
+});
+
 test('students see a folder only if it is for their class, and staff only with the right for the drive', async () => {
   const drive = asha().service(driveService);
   const folders = async (who: ActingPerson) =>
@@ -284,13 +305,13 @@ test('students see a folder only if it is for their class, and staff only with t
   await addFile();
   const newestNews = async (who = meera()) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]!.text;
   assert.match(await newestNews(), /Maps/);
-  // Only the person who has added a file can remove it.
+  // As long as the person who has added a file manages the drive, nobody else can remove it.
   const filesOf = async (who: ActingPerson) =>
     (await who.service(feedService).folder({ folder: signedKey('folder', id) })).files;
   const [file, ...others] = await filesOf(isha());
-  assert.deepEqual([file?.isOwn, others], [false, []]);
+  assert.deepEqual([file?.mayRemove, others], [false, []]);
   await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(commonCodes.notAllowed));
-  assert.equal((await filesOf(asha()))[0]?.isOwn, true);
+  assert.equal((await filesOf(asha()))[0]?.mayRemove, true);
   await drive.removeFile({ file: file!.key });
   assert.deepEqual(await filesOf(asha()), []);
   // The file was also attached to the news about it, where nobody can open it any more either.

@@ -35,7 +35,7 @@ const folderRow = (folder: DriveRow) =>
     }</li>`;
 
 const removeButton = (file: Attachment) => {
-  const key = may('drive') && drive.ownFileKeys.get(file.id);
+  const key = may('drive') && drive.removableKeys.get(file.id);
   return key
     ? html`<button class="tool" aria-label="Delete ${file.name}" @click=${() => removeFile(key, file)}>
         ${icon('bin')}</button>`

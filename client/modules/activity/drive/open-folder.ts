@@ -32,8 +32,8 @@ export const drive = store({
   path: [root],
   /** The rows of the open folder, undefined while it isn't known what the folder contains. */
   rows: undefined as DriveRow[] | undefined,
-  /** The keys of the account's own files in the open folder, by their ids. It can remove only these files. */
-  ownFileKeys: new Map<string, string>(),
+  /** The keys of the files in the open folder that the account can remove, by their ids. */
+  removableKeys: new Map<string, string>(),
   failed: false,
 });
 export const currentFolder = () => drive.path.at(-1)!;
@@ -112,8 +112,8 @@ export async function openFolder(path: Folder[]) {
     fileCount: countOfFile,
     level: String(level),
   }));
-  const ownFiles = reply.files.filter(({ isOwn }) => isOwn);
-  if (isStillOpen()) drive.ownFileKeys = new Map(ownFiles.map(({ id, key }) => [id, key]));
+  const removableFiles = reply.files.filter(({ mayRemove }) => mayRemove);
+  if (isStillOpen()) drive.removableKeys = new Map(removableFiles.map(({ id, key }) => [id, key]));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], contentCondition(parent, level)));
   if (isStillOpen()) await showStoredRows({ wereSent: true });
