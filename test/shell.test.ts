@@ -113,31 +113,36 @@ test('a person switches between accounts, and finds each as it was left', async 
   await expect(page.getByText('Do you want to exit ?')).toBeHidden();
 });
 
-test('an account that the office has ended by mistake and taken back works again as soon as it is tapped', async ({
+test('an account closes as soon as the office ends it, and has its drafts when the office has taken that back', async ({
   phone,
 }) => {
   const asha = await phone(people.asha);
   const nina = await phone(people.nina);
+  const { page } = nina;
   const office = asha.service(peopleService);
-  const member = await nina.page.evaluate(() => (window as never as { openAccount: Account }).openAccount.member);
+  const { id, member } = await page.evaluate(() => (window as never as { openAccount: Account }).openAccount);
   const chat = await nina.go('Chat');
-  const closed = chat.getByRole('status').filter({ hasText: 'This account is closed' });
-  const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ });
-  await group.waitFor();
+  await groupRow(chat, '7 B').click();
+  const message = chat.getByLabel('Message', { exact: true });
+  await message.fill('Half a message');
   await office.endStudents({ students: [member], reason: 'Left' });
-  await group.click();
-  await expect(nina.page.getByText('Please open your account again.')).toBeVisible();
+  const closed = page.getByText('This account is closed.');
+  await expect(closed).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
+  await expect(closed).toBeHidden();
+  // A notification from before says the same when it is tapped. After the tap, the service worker sends this message.
+  await page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
+    account: id,
+    word: 'chat',
+  });
   await expect(closed).toBeVisible();
 
-  await chat.getByRole('button', { name: 'Back', exact: true }).click();
   await office.takeBackStudent({ student: member });
-  await nina.go('Switch');
-  // The account has left the list, and comes back with "Refresh".
-  await nina.page.getByRole('button', { name: 'Refresh' }).click();
-  await nina.page.getByRole('button', { name: people.nina.account }).click();
-  await group.click();
-  await expect(closed).toBeHidden();
-  await expect(chat.getByText('Offline')).toBeHidden();
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  await nina.open(people.nina.account);
+  await nina.go('Chat');
+  await groupRow(chat, '7 B').click();
+  await expect(message).toHaveValue('Half a message');
 });
 
 test('the chat goes on after a tunnel, also if the server restarts and an answer is lost', async ({ phone }) => {

@@ -101,6 +101,10 @@ export const alerts = {
     await removeNotifications(() => true);
     await unsubscribe();
   },
+  /** Removes the notifications of accounts that are gone. `accounts` has the ids of those that the person still has. */
+  removeOfEnded(accounts: readonly string[]) {
+    if (isSupported) void removeNotifications(target => !accounts.includes(target.account));
+  },
   /**
    * Removes the open account's notifications of a module whose news are on view now. If these are only the news about one
    * record, such as the messages of a group, its id is in `record`.

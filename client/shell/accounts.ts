@@ -12,7 +12,7 @@ import { portraitAddress } from '../kit/files/addresses.ts';
 import { icon } from '../kit/icons.ts';
 import { showToast } from './chrome.ts';
 import { askToLogOut, logOut } from './leaving.ts';
-import { openAccount, opened } from './open-account.ts';
+import { leaveEndedAccount, openAccount, opened } from './open-account.ts';
 import { acceptPerson, deployment, hasWorksheetButton, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, quietly, signInArguments } from './server.ts';
@@ -75,7 +75,8 @@ export async function refreshAccounts({ silent = false } = {}) {
   // A reply that comes after Log Out would sign the person in again.
   if (!reply || view.isLoggingOut) return;
   if (reply.code === loginCode.notSignedIn) await logOut();
-  else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showToast('Your accounts could not be refreshed.');
+  else if (reply.code === loginCode.ok && acceptPerson(reply)) leaveEndedAccount();
+  else showToast('Your accounts could not be refreshed.');
 }
 
 /** Shows the accounts of a new number that was just proved on this device. */

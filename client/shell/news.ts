@@ -4,9 +4,10 @@ import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { push } from '../device/push.ts';
 import { refreshAccounts } from './accounts.ts';
+import { showToast } from './chrome.ts';
 import { focusPage, pageOf } from './menu.ts';
 import { type Module, modules } from './modules.ts';
-import { openAccount, opened, signInAgain } from './open-account.ts';
+import { accountIsClosed, openAccount, opened, signInAgain } from './open-account.ts';
 import { listedAccounts } from './people.ts';
 import { connection, endSession, hasUnreportedLogOut } from './server.ts';
 
@@ -42,7 +43,9 @@ async function openNews(tapped: AlertTarget) {
   if (!findAccount()) await refreshAccounts({ silent: true });
   const account = findAccount();
   const module = modules.find(({ push }) => push?.word === word);
-  if (!account || !module) return;
+  // The institute has ended the account since the notification came.
+  if (!account) return showToast(connection.online ? accountIsClosed : 'No internet connection.');
+  if (!module) return;
   // No other module is on view in between: that would remove its notifications, although nobody has seen its news.
   await openAccount(account, module.name);
   // The account could not be opened, or the person has tapped another one meanwhile.

@@ -8,11 +8,13 @@ import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
 import { endOperation, holdCover, showToast, startOperation, switchCover } from './chrome.ts';
 import { openDatabase } from './database.ts';
+import { closeGallery } from './gallery.ts';
 import {
   blankFrames,
   focusPage,
   followDues,
   state as menu,
+  openAccountList,
   openModule,
   openModuleKey,
   prepareFrames,
@@ -21,11 +23,14 @@ import {
   untilModuleIsLeft,
 } from './menu.ts';
 import { type Module, modules } from './modules.ts';
-import { personOf } from './people.ts';
+import { people, personOf } from './people.ts';
 import { view } from './screens.ts';
 import { connection } from './server.ts';
 import { goToSite, isSiteOf } from './sites.ts';
 import { saveRows } from './tables.ts';
+import { goToAccounts } from './ways-out.ts';
+
+export const accountIsClosed = 'This account is closed.';
 
 export const opened = store({
   account: undefined as Account | undefined,
@@ -150,9 +155,24 @@ export async function openAccount(account: Account, wanted?: string) {
 }
 function closeAccount() {
   openingNumber++;
-  opened.account = undefined;
+  Object.assign(opened, { account: undefined, marked: '' });
   view.inModules = false;
   blankFrames();
+}
+/**
+ * Has to be called when the accounts were loaded again. If the open one is gone, because its institute has ended it, its
+ * pages close too: they would go on showing what they have stored, and take messages that nobody gets.
+ */
+export function leaveEndedAccount() {
+  const { account } = opened;
+  if (!account || people.accounts.some(({ id }) => id === account.id)) return;
+  if (WEB) return goToAccounts();
+  if (view.inModules) {
+    closeGallery();
+    openAccountList();
+    showToast(accountIsClosed);
+  }
+  closeAccount();
 }
 
 /** The ids of the accounts that were opened on this device since the last Log Out. */

@@ -20,6 +20,7 @@ export function followAccounts(accounts: readonly Account[]) {
   storage.write(keys.accountTopics, topics);
   // Notifications for the closed app have a subscription of their own.
   alerts.subscribeAgain();
+  alerts.removeOfEnded(accounts.map(({ id }) => id));
 }
 
 /** Unsubscribes at Log Out from the topics of all accounts. The device keeps only the topic that everybody has. */

@@ -289,12 +289,14 @@ export function changeRights(caller: Caller, member: Member, access: string, bef
 }
 
 /** Ends the account of somebody who has left: it can't be opened any more. */
-export function terminate({ account }: Caller, member: Member, reason = '') {
+export function terminate(caller: Caller, member: Member, reason = '') {
   if (!member.active) return;
   store.transaction(() => {
     store.change('account', member.id, { active: 0 });
-    store.addWithoutId('termination', { account: member.id, day: today(), reason, author: account });
+    store.addWithoutId('termination', { account: member.id, day: today(), reason, author: caller.account });
   });
+  // Phones that have the account open close it.
+  tellMoved(caller, [member.id]);
 }
 /** Opens an ended account again, unless the branch has given the same person a new account meanwhile. */
 export function takeBackMember(caller: Caller, member: Member): Refusal | undefined {
