@@ -85,8 +85,15 @@ export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof ex
 export const examById = (caller: Caller, id: number | string | undefined) =>
   examsWhere(caller, 'e.id = :id', { id: id ?? null })[0];
 export const examByKey = (caller: Caller, key: string) => examById(caller, idOfKey('exam', key));
+/**
+ * Whether the caller is the author of an exam. If the author has left, colleagues who manage the courses take his or her
+ * place: otherwise nobody could correct a mistake in the paper any more.
+ */
+const isAuthorOf = (caller: Caller, { author }: Exam) =>
+  author === caller.account ||
+  (managesCourses(caller) && !store.one('select 1 from account where id = ? and active = 1', author));
 /** Only its author changes an exam, and only while it is not published. */
-export const isDraftOf = ({ account }: Caller, exam: Exam) => exam.author === account && !isPublished(exam);
+export const isDraftOf = (caller: Caller, exam: Exam) => isAuthorOf(caller, exam) && !isPublished(exam);
 export function draftByKey(caller: Caller, key: string) {
   const exam = examByKey(caller, key);
   return exam && isDraftOf(caller, exam) ? exam : undefined;
@@ -176,7 +183,7 @@ const countProgress = ({ id }: Exam) =>
     id,
   )!;
 
-export function examRow(exam: Exam): ExamRow {
+export function examRow(caller: Caller, exam: Exam): ExamRow {
   const parts = partsOf(exam);
   const places = placesIn(exam);
   // Several classes may sit the exam in the same subject, which is listed once.
@@ -195,7 +202,8 @@ export function examRow(exam: Exam): ExamRow {
     endTime: timeOf(exam.ends),
     shuffle: !!exam.shuffle,
     instructions: exam.instructions,
-    author: String(exam.author),
+    // By this the page knows whether the caller is the author.
+    author: String(isAuthorOf(caller, exam) ? caller.account : exam.author),
     students,
     appeared,
     checked,

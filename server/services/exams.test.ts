@@ -265,6 +265,16 @@ test('the author changes an exam while it is a draft; a colleague who manages th
   // Authors may publish a practice themselves.
   await ravi().changeExam({ exam, ...examFields(), kind: 'practice' });
   await ravi().publishExam({ exam, published: true });
+
+  // After Ravi has left the school, Asha corrects the exam in his place.
+  await asha().publishExam({ exam, published: false });
+  const { account } = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
+  store.change('account', account.id, { active: 0 });
+  const drafts = (await asha().exams({ published: false, month: thisMonth() })).exams;
+  assert.equal(drafts.find(({ key }) => key === exam)!.author, actAs(demoPhones.asha).account.member);
+  await asha().changeExam({ exam, ...examFields() });
+  store.change('account', account.id, { active: 1 });
+  await assert.rejects(asha().changeExam({ exam, ...examFields() }), refused(commonCodes.notAllowed));
 });
 
 test('an exam without questions or students, or one that is over, is not published', async () => {

@@ -116,7 +116,7 @@ serve(examService, {
       // Anybody may publish a practice, so the page only needs to know about real exams.
       mayPublish: mayPublish(caller, { practice: 0 }),
       time: wireTime(now()),
-      exams: exams.map(examRow),
+      exams: exams.map(exam => examRow(caller, exam)),
     };
   },
   addExam(caller, typed) {
