@@ -50,13 +50,19 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
  * their new session.
  */
 export let sessionEnd: Promise<unknown> = Promise.resolve();
-/** Ends the session at the server. When there is no network, `news.ts` calls this again later. */
+/**
+ * Ends the session at the server. When there is no network, `news.ts` calls this again later. The answer also makes the
+ * browser delete what it has cached, but only of the host that answers. So a file server with a host of its own is told
+ * too.
+ */
 export function endSession() {
   storage.writeText(keys.hasUnreportedLogOut, '1');
   const signal = AbortSignal.timeout(5000);
-  sessionEnd = fetch(`${accountsServer}/logout`, { method: 'POST', credentials: 'include', signal }).then(
-    answer => {
-      if (answer.ok) forgetUnreportedLogOut();
+  const hosts = new Set([accountsServer, window.getFileServer('')].map(address => new URL(address).origin));
+  const answers = [...hosts].map(host => fetch(`${host}/logout`, { method: 'POST', credentials: 'include', signal }));
+  sessionEnd = Promise.all(answers).then(
+    ended => {
+      if (ended.every(({ ok }) => ok)) forgetUnreportedLogOut();
     },
     () => {},
   );
