@@ -470,9 +470,13 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await expect(thread(ashasChat).getByText('History Homework')).toContainText('Read page 5');
   await expect(thread(ashasChat).getByRole('button', { name: /^Plan, part 1.pdf/ })).toBeVisible();
 
-  // Ravi is removed from the group and added again. What he has read before doesn't count as unread.
+  // Ravi is removed from the group while he reads it, and added again. What he has read before doesn't count as unread.
+  await groupRow(ravisChat, '8 A').click();
+  await expect(thread(ravisChat).getByText('Read page 5')).toBeVisible();
   await ashasChat.getByRole('button', { name: 'Add Participant' }).click();
   await ashasChat.getByRole('button', { name: 'Remove Ravi Sen' }).click();
+  await expect(ravi.page.getByText('8 A is no longer in your chat.')).toBeVisible();
+  await expect(groupRow(ravisChat, '7 B')).toBeVisible();
   await expect(groupRow(ravisChat, '8 A')).toBeHidden();
   await ashasChat.getByRole('button', { name: 'Add Ravi Sen' }).click();
   await expect(groupRow(ravisChat, '8 A')).toBeVisible();

@@ -3,8 +3,10 @@ import type { ChatGroup, ChatMessage, Erasure } from '../../../contract/services
 import { isAdmin } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { wait } from '../../kit/draw.ts';
-import { untilOnView, untilSeen } from '../../kit/focus.ts';
+import { isOnView, untilOnView, untilSeen } from '../../kit/focus.ts';
+import { say } from '../../kit/messages.ts';
 import { createRefresher } from '../../kit/refresh.ts';
+import { goHome } from '../../kit/screens.ts';
 import { loadBelowGroups } from './below-groups.ts';
 import { removeFromOutbox } from './outbox.ts';
 import { hasCache, source } from './school-or-coaching.ts';
@@ -43,7 +45,7 @@ async function loadGroups() {
     });
   updateSeenGroups(groups);
   Object.assign(state, { groups, loaded: true });
-  if (thread.group) thread.group = groupOf(thread.group.id) ?? thread.group;
+  if (thread.group) showThreadOf(thread.group);
   await source.storeGroups(groups);
   if (!hasCache) {
     // Without a cache the page has no messages from before this call. So all erasures up to now count as done, and later
@@ -55,6 +57,18 @@ async function loadGroups() {
   state.groups = [...state.groups];
   void loadBelowGroups();
   return true;
+}
+
+/** Shows what has changed about the group of the open thread. Closes the thread when the group is gone from the list. */
+function showThreadOf({ id, name }: Group) {
+  const group = groupOf(id);
+  if (group) {
+    thread.group = group;
+    return;
+  }
+  // A student was moved to another class, or a teacher was taken out of the group. New messages would not come here.
+  goHome();
+  if (isOnView()) say(`${name} is no longer in your chat.`);
 }
 
 const pollEveryMs = 10_000;
