@@ -3,6 +3,7 @@ import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { isListedSql } from './enquiries.ts';
 
 export interface AcademicSession {
   id: number;
@@ -85,8 +86,7 @@ export const subjectsOf = ({ id }: Class) =>
 export const listClasses = ({ branch, head }: Caller, session: AcademicSession | undefined, withEnquiries: boolean) =>
   store.all<Row<'id name session? enquiries#?'>>(
     `select id, name, academic_session session, case when ? then (
-       select count(*) from enquiry e join class namesake on namesake.id = e.class
-         where namesake.name = c.name and namesake.branch = c.branch and e.branch = ? and e.open = 1) end enquiries
+       select count(*) from enquiry e where e.branch = ? and e.open = 1 and ${isListedSql}) end enquiries
      from class c where branch = ? and academic_session is ? order by position, id`,
     Number(withEnquiries),
     branch,

@@ -35,37 +35,42 @@ export interface Enquiry extends EnquiryDetails {
 }
 export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
+/** The classes that the enquiry `e` is linked to: the one that was asked about, and renamed ones of other years. */
+const linkedClassesSql = '(select e.class union select class from enquiry_class where enquiry = e.id)';
 /**
- * Each academic session has classes of its own. Whoever asked about "Class 5" last year is listed under this year's
- * "Class 5", because both have the same name.
+ * SQL condition: the class `c` lists the enquiry `e`. Each academic session has classes of its own, so whoever asked about
+ * "Class 5" last year is listed under this year's "Class 5". A class that has got the name of another one doesn't take
+ * over its enquiries: within a year, the link counts and not the name.
  */
-const namesakesOfClassSql = `
-  select namesake.id, namesake.academic_session
-  from class c join class namesake on namesake.name = c.name and namesake.branch = c.branch where c.id = :classId`;
-const isAboutClassSql = `class in (select id from (${namesakesOfClassSql}) namesake)`;
+export const isListedSql = `(c.id in ${linkedClassesSql} or (
+  exists (select 1 from class l where l.id in ${linkedClassesSql} and l.name = c.name and l.branch = c.branch)
+  and not exists (select 1 from class l where l.id in ${linkedClassesSql} and l.academic_session = c.academic_session)))`;
 /**
- * Links last year's enquiries about "Class 5" to this year's class itself. This has to be done before that class is
- * renamed: otherwise these enquiries would no longer be in its list.
+ * Has to run before a class is renamed. An enquiry about "Class 7" is listed under the classes of all years with this
+ * name. Before one of them becomes "Class VII", this links the enquiry to it, and also to the class of another year.
+ * That one stands for all that keep the name.
  */
-export const moveEnquiriesTo = ({ id }: Pick<Named, 'id'>) =>
+export const linkEnquiriesToClass = ({ id }: Pick<Named, 'id'>) =>
   store.run(
-    `update enquiry set class = :classId where class in (
-       select namesake.id from (${namesakesOfClassSql}) namesake
-         join academic_session year on year.id = namesake.academic_session
-       where year.starts < (
-         select own_year.starts from class join academic_session own_year on own_year.id = class.academic_session
-         where class.id = :classId))`,
-    { classId: id },
+    `insert into enquiry_class(enquiry, class)
+     select e.id, linked.id from class c join branch head on head.id = c.branch
+       join branch b on b.organisation = head.organisation join enquiry e on e.branch = b.id and ${isListedSql}
+       join class linked on linked.id = c.id or linked.id = (
+         select min(id) from class where name = c.name and branch = c.branch and id <> c.id)
+     where c.id = :id and linked.id <> e.class on conflict do nothing`,
+    { id },
   );
 /** The enquiries about a class, or with `allClasses` about all of them, ordered by the day of the next call. */
-export const enquiriesOf = ({ branch }: Caller, classId: string) =>
-  store.all<Enquiry>(
+export function enquiriesOf({ branch }: Caller, classId: string) {
+  const isAboutClassSql = `exists (select 1 from class c where c.id = :classId and ${isListedSql})`;
+  return store.all<Enquiry>(
     `select * from (
-       select *, row_number() over (partition by open order by id desc) row_number from enquiry
-       where branch = :branch and ${classId === allClasses ? 'true' : isAboutClassSql}) e
+       select e.*, row_number() over (partition by open order by id desc) row_number from enquiry e
+       where branch = :branch and ${classId === allClasses ? 'true' : isAboutClassSql}) found
      where open = 1 or row_number <= ${mostClosedEnquiries} order by reminder, id`,
     { branch, classId },
   );
+}
 
 type NewEnquiry = EnquiryDetails & { level: Level; source: Source; note: string };
 export const addEnquiry = (caller: Caller, { id: classId }: Named, enquiry: NewEnquiry) =>

@@ -58,10 +58,10 @@ export const rename = (table: Table, id: number, name: string) =>
  */
 const dependentTables = ['subject', 'chat_group', 'class_fee', 'term_exam'];
 /**
- * These tables only say what a class learns, who teaches it, what its maximum marks are and which of its messages were
- * deleted. Their rows never keep a record from being deleted.
+ * These tables only say what a class learns, who teaches it, what its maximum marks are, which enquiries of other years
+ * it lists and which of its messages were deleted. Their rows never keep a record from being deleted.
  */
-const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'chat_member', 'chat_erasure'];
+const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'enquiry_class', 'chat_member', 'chat_erasure'];
 
 /** Whether a row of any table refers to the record. */
 export function isUsed(table: string, id: number): boolean {

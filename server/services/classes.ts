@@ -16,7 +16,7 @@ import {
   subjectsOf,
 } from '../domain/classes.ts';
 import { linkFoldersToClass } from '../domain/drive.ts';
-import { moveEnquiriesTo } from '../domain/enquiries.ts';
+import { linkEnquiriesToClass } from '../domain/enquiries.ts';
 import { reapplyFile } from '../domain/institutes.ts';
 import { announceClassChange } from '../domain/moves.ts';
 import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
@@ -31,10 +31,9 @@ function renameClass(caller: Caller, schoolClass: Class, name: string) {
   const { id, academic_session } = schoolClass;
   if (isNameTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
   // Drive folders and enquiries find their class by its name, so those of last year's class 7 are also for this year's.
-  // Before the name changes, they are linked to this class itself. An enquiry can have only one class, and that has to
-  // be a class of the running session.
+  // Before the name changes, they are linked to this class itself.
   linkFoldersToClass({ id });
-  if (academic_session === caller.academicSession) moveEnquiriesTo({ id });
+  linkEnquiriesToClass({ id });
   // The institute's file may offer activities to the class by its old name, which the class has to remember for that.
   keepNameInFile(caller.organisation, schoolClass);
   rename('class', id, name);

@@ -84,3 +84,50 @@ test('a class lists the enquiries about last year’s class of its name, also af
   await asha.service(classService).renameClass({ schoolClass: seven, name: 'Seven' });
   assert.deepEqual(await openEnquiries(), before);
 });
+
+test('an enquiry stays in the lists of all years, whichever year’s class is renamed', async () => {
+  const sessions = store.all<{ id: number }>(
+    'select id from academic_session where branch = ? order by starts desc',
+    mainBranch,
+  );
+  /** Acts as Asha on pages of the next session, or of the running one. */
+  const ashaIn = (year: 'next' | 'running') =>
+    actAs(demoPhones.asha, undefined, { session: String(sessions[year === 'next' ? 0 : 1]!.id) });
+  const findClass = async (year: 'next' | 'running', name: string) =>
+    (await ashaIn(year).service(classService).classes({ list: 'withEnquiries' })).classes.find(
+      one => one.name === name,
+    )!;
+  const rename = (schoolClass: string, name: string) =>
+    ashaIn('running').service(classService).renameClass({ schoolClass, name });
+  const running = await findClass('running', '8');
+  const next = await findClass('next', '8');
+  await ashaIn('running').service(enquiryService).addEnquiry({
+    class: running.id,
+    level: 'high',
+    source: 'hoarding',
+    name: 'Uma Bose',
+    phones: '5550100124,',
+    mail: '',
+    address: '',
+    note: '',
+    reminder: today(),
+  });
+  /** Checks that both classes, which have these names by now, list and count the enquiry. */
+  async function checkLists(names: { running: string; next: string }) {
+    for (const year of ['running', 'next'] as const) {
+      const { id, enquiries: count } = await findClass(year, names[year]);
+      const { enquiries } = await ashaIn(year).service(enquiryService).enquiries({ classId: id });
+      assert.ok(
+        enquiries.some(({ name }) => name === 'Uma Bose'),
+        year,
+      );
+      assert.equal(count, enquiries.filter(({ state }) => state === 'open').length, year);
+    }
+  }
+  await checkLists({ running: '8', next: '8' });
+  await rename(running.id, 'VIII');
+  await checkLists({ running: 'VIII', next: '8' });
+  await rename(next.id, 'Eight');
+  await rename(running.id, 'Class 8');
+  await checkLists({ running: 'Class 8', next: 'Eight' });
+});

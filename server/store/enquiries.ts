@@ -16,3 +16,14 @@ create table enquiry_remark(
 create index enquiry_remark_of on enquiry_remark(enquiry);
 create index enquiry_remark_by_author on enquiry_remark(author) where author is not null;
 `;
+
+/**
+ * Each academic session has classes of its own, and a list of enquiries finds those of other years by their names. When
+ * a class is renamed, this table keeps the link between an enquiry and a class that has another name from then on.
+ */
+export const classesOfEnquiries = `
+create table enquiry_class(
+  enquiry integer not null references enquiry on delete cascade, class integer not null references class on delete cascade,
+  primary key (enquiry, class)) without rowid;
+create index enquiry_class_in on enquiry_class(class);
+`;

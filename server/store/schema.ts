@@ -21,7 +21,7 @@ import { courses } from './courses.ts';
 import { databaseErrors } from './database-errors.ts';
 import { documents } from './documents.ts';
 import { drive } from './drive.ts';
-import { enquiries } from './enquiries.ts';
+import { classesOfEnquiries, enquiries } from './enquiries.ts';
 import { exams } from './exams.ts';
 import { feed } from './feed.ts';
 import { fees } from './fees.ts';
@@ -188,4 +188,5 @@ export const steps: Record<string, string> = {
   lateResults,
   givenQuestions,
   normalNames,
+  classesOfEnquiries,
 };
