@@ -8,7 +8,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { copyTeachers } from './chat-members.ts';
 import type { AcademicSession } from './classes.ts';
-import { dayLength } from './clock.ts';
+import { dayLength, today } from './clock.ts';
 import { copyClassFees } from './fees.ts';
 import { duplicate, isNameTaken } from './names.ts';
 import { addMissingGroups } from './places.ts';
@@ -43,16 +43,25 @@ export function refusalOfSession(
 }
 
 /**
+ * While a school has no students yet, the session of today is switched on by itself. Somebody who begins with last
+ * year's session, or mistypes a year, would otherwise set up the classes in a session that is over.
+ */
+const switchOnBeforeFirstStudent = ({ head }: Caller) =>
+  store.run(
+    `update academic_session set status = '${statusLetters.open}' where branch = :head and :today between starts and ends
+       and not exists (
+         select 1 from enrolment e join academic_session year on year.id = e.academic_session where year.branch = :head)`,
+    { head, today: today() },
+  );
+
+/**
  * Adds a session, with the classes of `source` if that is given. A new session waits until somebody switches it on,
  * except the first one of an institute, since nobody could work without a session. `showSession` later releases it to
  * staff and students.
  */
-export const addSession = (
-  { head, organisation }: Caller,
-  { name, starts, ends }: SessionDetails,
-  source?: AcademicSession,
-) =>
+export const addSession = (caller: Caller, { name, starts, ends }: SessionDetails, source?: AcademicSession) =>
   store.transaction(() => {
+    const { head, organisation } = caller;
     const isFirst = !store.one('select 1 from academic_session where branch = ?', head);
     const id = store.add('academic_session', {
       branch: head,
@@ -63,6 +72,7 @@ export const addSession = (
       shown_to_staff: 0,
       shown_to_students: 0,
     });
+    switchOnBeforeFirstStudent(caller);
     if (source) {
       copyClasses(source.id, id);
       addMissingGroups(organisation);
@@ -115,9 +125,14 @@ function copyClasses(from: number, to: number) {
 /**
  * Attendance is stored as one letter a day from the session's first day on, so the letters shift when that day changes.
  */
-export const changeSession = ({ id, starts: oldStart }: AcademicSession, { name, starts, ends }: SessionDetails) =>
+export const changeSession = (
+  caller: Caller,
+  { id, starts: oldStart }: AcademicSession,
+  { name, starts, ends }: SessionDetails,
+) =>
   store.transaction(() => {
     store.change('academic_session', id, { name, starts, ends });
+    switchOnBeforeFirstStudent(caller);
     if (starts === oldStart) return;
     const attendance = store.all<{ account: number; days: string }>(
       'select account, days from attendance where academic_session = ?',

@@ -42,7 +42,7 @@ serve(sessionService, {
     const span = withChanges(session, { name, starts, ends }, changed);
     const refusal = refusalOfSession(caller, span, session.id);
     if (refusal) return refusal;
-    changeSession(session, span);
+    changeSession(caller, session, span);
     announceSessionChange(caller);
     return {};
   },

@@ -85,6 +85,21 @@ test('a new school adds its first session with classes, and copies them into the
   assert.equal(await runningSession(), 'First');
 });
 
+test('a new school that has begun with a session of another year works in this year’s as soon as there is one', async () => {
+  const ella = actAs(demoPhones.ella);
+  const sessions = ella.service(sessionService);
+  const runningSession = async () =>
+    (await ella.service(schoolHome).home({ day: '', session: noneChosen })).sessions.find(({ current }) => current)
+      ?.name;
+  const sessionOf = (year: number) => ({ name: `${year}`, starts: `${year}-01-01`, ends: `${year}-12-31` });
+  await sessions.addSession({ ...sessionOf(year - 1), copiedId: noCopy });
+  // The year is mistyped at first.
+  const { id } = await sessions.addSession({ ...sessionOf(year + 1), copiedId: noCopy });
+  assert.equal(await runningSession(), `${year - 1}`);
+  await sessions.changeSession({ ...sessionOf(year), session: String(id), changed: '' });
+  assert.equal(await runningSession(), `${year}`);
+});
+
 test('the standard class of a new class is guessed from its name', () => {
   const levelOf = (wanted: string) => standardClasses.find(([, label]) => label === wanted)![0];
   // The name of the new class, and the standard class that is guessed.
