@@ -32,16 +32,18 @@ const numberFrom = (word: string) =>
   Number(word) || numerals.indexOf(word.toUpperCase()) + 1 || numberWords.indexOf(word.toLowerCase()) + 1;
 /** The number of "Less than 1" in `standardClasses`. */
 const belowClassOne = 1;
-/** The standard class that a name most likely stands for: "VII", "7th" and "Class Seven" are "Class 7". */
-export function standardClassOf(name: string): number {
+/** The standard class that a name stands for: "VII", "7th" and "Class Seven" are "Class 7". Undefined for "Lotus". */
+export function standardClassIn(name: string): number | undefined {
   if (/kg\b|nursery|play|prep/i.test(name)) return belowClassOne;
   const parts = name.match(/[a-z]+|\d+/gi) ?? [];
   const number = parts.map(numberFrom).find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
   const idOf = (label: string) => standardClasses.find(([, standard]) => standard === label)?.[0];
   // Without a number or stream, the label contains "undefined" and is no standard class.
-  return idOf(`Class ${number} - ${stream}`) ?? idOf(`Class ${number}`) ?? belowClassOne;
+  return idOf(`Class ${number} - ${stream}`) ?? idOf(`Class ${number}`);
 }
+/** The standard class that is proposed for a new class of this name. */
+export const standardClassOf = (name: string) => standardClassIn(name) ?? belowClassOne;
 
 /** Sent in place of a class's id to ask for the enquiries about all classes. */
 export const allClasses = '0';

@@ -1,9 +1,11 @@
 /** The academic sessions of an institute and their classes. The institute's head branch keeps both. */
 import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
+import { standardClasses, standardClassIn, standardClassOf } from '../../contract/services/classes.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { isListedSql } from './enquiries.ts';
+import { rename } from './names.ts';
 
 export interface AcademicSession {
   id: number;
@@ -63,9 +65,13 @@ export interface Named {
   id: number;
   name: string;
 }
-export type Class = Named & { academic_session: number | null };
+export interface Class extends Named {
+  academic_session: number | null;
+  /** A number of `standardClasses`. Courses have none. */
+  level: number | null;
+}
 export const classOf = ({ head }: Caller, id: string) =>
-  store.one<Class>('select id, name, academic_session from class where id = ? and branch = ?', id, head);
+  store.one<Class>('select id, name, academic_session, level from class where id = ? and branch = ?', id, head);
 /** A record that belongs to a class, such as a section or a subject. */
 export type ClassPart = Named & { class: number };
 export const sectionOf = ({ branch }: Caller, id: string) =>
@@ -100,12 +106,25 @@ export const sectionsIn = ({ branch }: Caller, { id }: Class) =>
     branch,
   );
 
-/** `level` is the value of the class in `standardClasses`, and `position` its index there. */
-export const addClass = (
-  { head }: Caller,
-  session: AcademicSession,
-  { name, level, position }: { name: string; level: number; position: number },
-) => store.add('class', { branch: head, academic_session: session.id, name, level, position });
+/** Classes are listed in the order of the standard classes. */
+const positionOf = (level: number) => standardClasses.findIndex(([standardLevel]) => standardLevel === level);
+/** `level` is the number of the class in `standardClasses`. Returns undefined if there is no such standard class. */
+export function addClass({ head }: Caller, session: AcademicSession, { name, level }: { name: string; level: number }) {
+  const position = positionOf(level);
+  if (position < 0) return undefined;
+  return store.add('class', { branch: head, academic_session: session.id, name, level, position });
+}
+/**
+ * Gives a class another name. For "Sevnth" the app has proposed the standard class "Less than 1", where it would stay
+ * for ever, first in all lists and with worksheets. So it gets the one of its new name, unless the office has chosen
+ * another than the proposed one, or the new name stands for none.
+ */
+export function changeClassName({ id, name: oldName, level }: Class, name: string) {
+  rename('class', id, name);
+  const newLevel = standardClassIn(name);
+  if (newLevel && level === standardClassOf(oldName))
+    store.change('class', id, { level: newLevel, position: positionOf(newLevel) });
+}
 /** Adds a course of a coaching institute at the end of its list. */
 export const addCourse = ({ head }: Caller, name: string) =>
   store.insert(

@@ -1,6 +1,6 @@
 /** Handlers for classes, their sections and subjects. The courses of a coaching institute are stored as classes too. */
 import { coachingCourseService } from '../../contract/services/batches.ts';
-import { classService, sectionService, standardClasses } from '../../contract/services/classes.ts';
+import { classService, sectionService } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { keepNameInFile } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
@@ -11,6 +11,7 @@ import {
   addSubject,
   type Class,
   type ClassPart,
+  changeClassName,
   listClasses,
   sectionsIn,
   subjectsOf,
@@ -36,7 +37,7 @@ function renameClass(caller: Caller, schoolClass: Class, name: string) {
   linkEnquiriesToClass({ id });
   // The institute's file may offer activities to the class by its old name, which the class has to remember for that.
   keepNameInFile(caller.organisation, schoolClass);
-  rename('class', id, name);
+  changeClassName(schoolClass, name);
   // The institute's file names classes and subjects. What it says about the new name takes effect now.
   reapplyFile(caller.organisation);
   announceClassChange(caller, id);
@@ -81,12 +82,10 @@ serve(classService, {
   }),
   addClass(caller, { name, level, session }) {
     const { head, organisation } = caller;
-    // Classes are listed in the order of the standard classes.
-    const position = standardClasses.findIndex(([standardLevel]) => standardLevel === level);
-    if (position < 0) return invalid;
     if (!session) return noSession;
     if (isNameTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;
-    const id = addClass(caller, session, { name, level, position });
+    const id = addClass(caller, session, { name, level });
+    if (!id) return invalid;
     reapplyFile(organisation);
     announceClassChange(caller, id);
     return { id };

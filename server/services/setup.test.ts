@@ -100,6 +100,27 @@ test('a new school that has begun with a session of another year works in this y
   assert.equal(await runningSession(), `${year}`);
 });
 
+test('a class whose name was mistyped gets its standard class with the right name', async () => {
+  const ella = actAs(demoPhones.ella);
+  const classes = ella.service(classService);
+  const session = { name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copiedId: noCopy };
+  await ella.service(sessionService).addSession(session);
+  // The form proposes "Less than 1" for a name that it doesn't understand.
+  const add = (name: string, level = standardClassOf(name)) => classes.addClass({ name, level });
+  const { id: seventh } = await add('Sevnth');
+  const { id: lotus } = await add('Lotus', standardClassOf('Class 3'));
+  await add('Class 5');
+  const namesInOrder = async () => (await classes.classes({ list: 'names' })).classes.map(({ name }) => name);
+  assert.deepEqual(await namesInOrder(), ['Sevnth', 'Lotus', 'Class 5']);
+  await classes.renameClass({ schoolClass: seventh, name: 'Class 7' });
+  // The office has chosen this standard class itself.
+  await classes.renameClass({ schoolClass: lotus, name: 'Lotus 9' });
+  assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Class 7']);
+  // This name says nothing about the standard class.
+  await classes.renameClass({ schoolClass: seventh, name: 'Rose' });
+  assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Rose']);
+});
+
 test('the standard class of a new class is guessed from its name', () => {
   const levelOf = (wanted: string) => standardClasses.find(([, label]) => label === wanted)![0];
   // The name of the new class, and the standard class that is guessed.
