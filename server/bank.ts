@@ -7,7 +7,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { readHandOff } from '../contract/services/payments.ts';
 import * as standIn from './demo/payment-page.ts';
 import { inTurnOf, isWanted, paymentByKey, subjectOf, takePayment, totalOf } from './domain/payments.ts';
-import { settings } from './settings.ts';
+import { CannotStart, settings } from './settings.ts';
 
 /** The functions that a bank's module gets. */
 const payments = {
@@ -44,8 +44,19 @@ const paths = new Set<string | undefined>();
 /** Whether a request is for the bank's module. The bank's own website may send people there, with a form. */
 export const isForBank = ({ routeOptions }: FastifyRequest) => paths.has(routeOptions.url);
 
+/** Loads the module of the deployment. Without its pages, people who want to pay would find an error. */
+async function loadBank(path: string) {
+  const loaded: Partial<Bank> = await import(pathToFileURL(path).href);
+  const { default: serve, surchargeFor } = loaded;
+  if (typeof serve !== 'function' || !['function', 'undefined'].includes(typeof surchargeFor)) {
+    throw new CannotStart(
+      'The module in ORVELLIUM_BANK has to export a function that adds the pages for paying. docs/running.md has an example.',
+    );
+  }
+  return loaded as Bank;
+}
 export async function serveBank(server: FastifyInstance) {
-  if (settings.bank) bank = (await import(pathToFileURL(settings.bank).href)) as Bank;
+  if (settings.bank) bank = await loadBank(settings.bank);
   else if (settings.demo) bank = standIn;
   const serve = bank?.default;
   if (!serve) return;

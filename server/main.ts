@@ -25,7 +25,7 @@ import { servePhotos } from './photos.ts';
 import { servePortal } from './portal.ts';
 import './services/index.ts';
 import { serveDownloads } from './downloads.ts';
-import { faultsOf, settings } from './settings.ts';
+import { CannotStart, faultsOf, settings } from './settings.ts';
 import { lockFolder } from './store/lock.ts';
 import { isDamaged, isDiskFull, isForbidden, OtherVersion, store } from './store/store.ts';
 import { serveUploads } from './uploads.ts';
@@ -35,9 +35,6 @@ import { serveWebsites } from './website/serve.ts';
 const megabyte = 1024 * 1024;
 /** These names can't change: pages read the cookie `ovUserLoginKey` and send it along with uploads. */
 const appCookies = { session: 'ovSession', login: 'ovUserLoginKey' };
-
-/** Thrown with the reason why the server can't start. Its message is printed without a stack trace. */
-class CannotStart extends Error {}
 
 // No other user of this machine may read the files that the server writes.
 process.umask(0o077);

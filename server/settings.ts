@@ -1,5 +1,5 @@
 /** The settings of a deployment, read from environment variables when the server starts. */
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { isIP } from 'node:net';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -16,6 +16,8 @@ while (!existsSync(join(project, 'package.json'))) project = dirname(project);
 const isBuilt = existsSync(join(folderOfThisFile, '..', 'start'));
 /** The build whose pages the server shows. A server that runs from a build shows the pages of that same build. */
 const build = isBuilt ? join(folderOfThisFile, '..') : join(project, 'dist');
+
+const archivesOfBuild = join(build, 'archives');
 
 /** Splits a text as "a, b" into its items. */
 const readList = (text = '') =>
@@ -59,7 +61,7 @@ export const settings = {
   /** Where the build left the start page, the web edition and the signed archives. */
   pages: join(build, 'start'),
   web: join(build, 'web'),
-  archives: resolve(env.ORVELLIUM_ARCHIVES || join(build, 'archives')),
+  archives: resolve(env.ORVELLIUM_ARCHIVES || archivesOfBuild),
   /** The private key with which the build signs updates. */
   updateKey: join(project, 'keys', 'update.pem'),
   origins,
@@ -109,12 +111,20 @@ export const settings = {
   deployment,
 };
 
+/** Thrown with the reason why the server can't start. Its message is printed without a stack trace. */
+export class CannotStart extends Error {}
+
+const isFile = (path: string) => !!statSync(path, { throwIfNoEntry: false })?.isFile();
+const isFolder = (path: string) => !!statSync(path, { throwIfNoEntry: false })?.isDirectory();
+/** "app.example.org", "[::1]" or, in a setting for one host, only its label "app". */
+const isHost = (text: string) => /^[\w.:[\]-]+$/.test(text);
 const isWebAddress = (text: string) => /^https?:/i.test(text) && URL.canParse(text);
 const isMailServer = (text: string) => /^smtps?:/i.test(text) && URL.canParse(text);
 
 /** Settings with which the server could not do its work: a sentence about each, for the person who runs the server. */
 export function faultsOf(chosen: typeof settings) {
-  const { demo, proxies, origins, portalSites, domain, viewer, sms, mail, port, storage, examOpenings, bank } = chosen;
+  const { demo, proxies, origins, portalSites, domain, viewer, sms, mail, port, storage, examOpenings } = chosen;
+  const { archives, bank, database, pushServices, videoSite } = chosen;
   const faults: string[] = [];
   function need(isValid: unknown, fault: string) {
     if (!isValid) faults.push(fault);
@@ -144,6 +154,25 @@ export function faultsOf(chosen: typeof settings) {
     !domain || origins.every(origin => `.${hostOf(origin)}`.endsWith(domain)),
     'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
   );
+  // PostgreSQL also takes a text as "host=db dbname=orvellium".
+  need(
+    !database || /^postgres(ql)?:|=/.test(database),
+    'ORVELLIUM_DATABASE is no address as "postgres://user:password@host/orvellium".',
+  );
+  // The folder of the build is missing only until the first build.
+  need(
+    archives === archivesOfBuild || isFolder(archives),
+    'ORVELLIUM_ARCHIVES names no folder: no phone could install the app.',
+  );
+  need(!bank || isFile(bank), 'ORVELLIUM_BANK names no file.');
+  for (const host of pushServices)
+    need(isHost(host), `ORVELLIUM_PUSH_SERVICES has "${host}", which is no host as "push.example.org".`);
+  for (const [name, host] of [
+    ['ORVELLIUM_FILE_SERVER', chosen.fileServer],
+    ['ORVELLIUM_BOX_SERVER', chosen.boxServer],
+  ] as const)
+    need(isHost(host), `${name} has "${host}", which is no label of a host as "files".`);
+  need(isWebAddress(videoSite), 'ORVELLIUM_VIDEO_SITE is no address.');
   need(!viewer || isWebAddress(viewer), 'ORVELLIUM_VIEWER is no address.');
   const { store, trial } = chosen.deployment;
   need(!store || isWebAddress(store), 'ORVELLIUM_STORE is no address.');
@@ -184,6 +213,5 @@ export function faultsOf(chosen: typeof settings) {
     Boolean(mail.server) === Boolean(mail.from),
     'ORVELLIUM_MAIL_SERVER and ORVELLIUM_MAIL_FROM belong together: one is missing.',
   );
-  need(!bank || existsSync(bank), 'ORVELLIUM_BANK names no file.');
   return faults;
 }

@@ -152,6 +152,14 @@ test('a server with missing or wrong settings names them', () => {
     ORVELLIUM_EXAM_OPENINGS: { examOpenings: Number.NaN },
     // "proxy.local" is a name, not an address.
     ORVELLIUM_PROXIES: { proxies: ['loopback', '10.0.0.0/8', 'proxy.local'] },
+    ORVELLIUM_DATABASE: { database: 'mysql://host/orvellium' },
+    ORVELLIUM_ARCHIVES: { archives: '/no/such/folder' },
+    // A folder is no module.
+    ORVELLIUM_BANK: { bank: '/' },
+    // These two are hosts and no addresses.
+    ORVELLIUM_PUSH_SERVICES: { pushServices: ['https://push.example.org'] },
+    ORVELLIUM_FILE_SERVER: { fileServer: 'https://files.example.org' },
+    ORVELLIUM_VIDEO_SITE: { videoSite: 'videos.example.org' },
     // "https://" is missing.
     ORVELLIUM_PORTAL_SITES: { portalSites: ['school.example.org'] },
     ORVELLIUM_SMS_URL: { sms: { ...settings.sms, url: 'ftp://gateway/{to}' } },
