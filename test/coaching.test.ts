@@ -146,6 +146,12 @@ test('whoever opens the attendance of a course without subjects reads where they
   const chat = await paul.go('Chat');
   await chat.getByRole('button', { name: 'Attendance of Drums Evening' }).click();
   await expect(paul.page.getByText('Drums Evening has no subjects yet.')).toContainText('Erp, More, Course');
+  // Nor can the batch get a lesson.
+  const home = await paul.go('Erp');
+  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Batch/ }).click();
+  await home.getByRole('button', { name: /Drums/ }).click();
+  await home.getByRole('button', { name: /Evening/ }).click();
+  await expect(home.getByText('A lesson needs a subject')).toContainText('More, Course');
 });
 
 test('a student pays online, suggests something to the office, and joins a second batch', async ({ phone }) => {

@@ -122,6 +122,8 @@ function createLessons(batchId: string, { teachers, subjects }: CourseBatches, o
         <button class="tool" aria-label="Delete ${subject} at ${slot.starts}" @click=${() => remove(slot)}>${icon('bin')}</button>`,
     });
   }
+  const formView = () => html`<form class="form" @submit=${handleSubmit}>
+    ${form.fields()}<button class="main soft">${icon('plus')}Add lesson</button></form>`;
   const dayButton = (name: string, day: number) =>
     html`<button aria-pressed=${day === state.day} @click=${() => {
       state.day = day;
@@ -136,7 +138,11 @@ function createLessons(batchId: string, { teachers, subjects }: CourseBatches, o
           ? html`<ul class="list" aria-label="Lessons">${shown.map(slotRow)}</ul>`
           : html`<p class="none">No lessons on this day</p>`
       }
-      <form class="form" @submit=${handleSubmit}>${form.fields()}<button class="main soft">${icon('plus')}Add lesson</button></form>
+      ${
+        subjects.length
+          ? formView()
+          : html`<p class="none">A lesson needs a subject, and this course has none yet. Add it first: More, Course.</p>`
+      }
     </section>`;
   }
   return { form, add, fill: slots.fill, view };

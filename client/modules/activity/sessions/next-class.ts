@@ -143,6 +143,12 @@ function fromPlacesView(choice: Choice) {
   return html`<ul aria-label="Sections">${fromPlaces.map(place => placeRow(choice, place))}</ul>`;
 }
 
+function missingSession({ fromSession }: Choice) {
+  if (institute.sessions.length < 2) return 'Students go on to the next session: add it first';
+  if (!fromSession || sessionsAfter(fromSession).length) return undefined;
+  return 'No session follows this one yet: add it first';
+}
+
 export function showNextClass() {
   const choice = store(emptyChoice(''));
   const form = createChoiceForm(choice);
@@ -150,10 +156,7 @@ export function showNextClass() {
     title: 'Promote Students',
     cssClass: 'next-class',
     hidesMenu: true,
-    subtitle: () =>
-      choice.fromSession && !sessionsAfter(choice.fromSession).length
-        ? 'No session follows this one yet: add it first'
-        : undefined,
+    subtitle: () => missingSession(choice),
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
     // Students whom a colleague has promoted meanwhile are no longer offered.
     refresh: () => loadFromPlaces(choice, choice.fromSession),
