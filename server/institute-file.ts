@@ -153,6 +153,14 @@ export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
   return Object.fromEntries(Object.keys(rules).map(name => [name, values[name as keyof Rules]])) as Rules;
 };
 
+/** The reader's own messages are for programmers. These say what somebody has to write instead, by the mistake's code. */
+const textsOfFaults: Partial<Record<string, string>> = {
+  MULTILINE_IMPLICIT_KEY: 'Behind each name come a colon and a blank, as in "name: Hill School".',
+  BLOCK_AS_IMPLICIT_KEY:
+    'A text that contains a colon stands in quotes, and each line begins exactly below the others of its kind.',
+  DUPLICATE_KEY: 'This name stands there twice.',
+};
+
 /**
  * Reads an institute's file, or throws a `FileFaults`. `isNew` is false for a file that was applied before. Such a file
  * skips `check`, because an earlier version of the app may have accepted it with fewer checks.
@@ -161,7 +169,8 @@ export function readInstitute(content: string, { isNew = true } = {}): Institute
   const lines = new LineCounter();
   const document = parseDocument(content, { lineCounter: lines, prettyErrors: false });
   const file = new ParsedFile(lines);
-  for (const { pos, message } of document.errors) file.faults.push({ line: lines.linePos(pos[0]).line, text: message });
+  for (const { pos, code, message } of document.errors)
+    file.faults.push({ line: lines.linePos(pos[0]).line, text: textsOfFaults[code] ?? message });
   const result = file.faults.length ? undefined : institute(document.contents as Node, file);
   // `check` needs a file without mistakes, because a value with a mistake was read as undefined.
   if (result && isNew && !file.faults.length) check(result, (line, text) => file.faults.push({ line, text }));

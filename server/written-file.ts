@@ -111,7 +111,7 @@ export const namedEntries =
   (node, file) => {
     if (isMissing(node)) return [];
     if (!isMap<Node, Node>(node)) {
-      file.refuse(node, 'Here stand names, each on a line of its own and followed by a colon.');
+      file.refuse(node, 'Here stand names, each on a line of its own and followed by a colon and a blank.');
       return [];
     }
     return node.items.map(({ key, value }) => {

@@ -8,7 +8,7 @@ import type { Entry } from '../written-file.ts';
 import { now } from './clock.ts';
 import type { InstituteInWork, NamedRow, Report } from './institute-rows.ts';
 import { fullNameSql } from './names.ts';
-import { type Identity, keepPerson } from './persons.ts';
+import { type Identity, identityOf, keepPerson } from './persons.ts';
 import { isStaffSql } from './roles.ts';
 
 type BranchEntry = Institute['branches'][number]['value'];
@@ -39,8 +39,9 @@ const nameOf = ({ first, last }: Identity) => `${first} ${last}`.trim();
 /** "9000000001 Asha Rao" */
 const toPersonLine = (person: Identity) => `${person.phone} ${nameOf(person)}`;
 /** Capital letters don't matter: whoever corrects "rita Paul" in the file still means the same person. */
-const includesPerson = (people: readonly Identity[], person: Identity) =>
-  people.some(other => toPersonLine(other).toLowerCase() === toPersonLine(person).toLowerCase());
+const findPerson = (people: readonly Identity[], person: Identity) =>
+  people.find(other => toPersonLine(other).toLowerCase() === toPersonLine(person).toLowerCase());
+const includesPerson = (people: readonly Identity[], person: Identity) => !!findPerson(people, person);
 /** Reads the people from a text of lines that `toPersonLine` has written. */
 export const readPersonLines = (administrators: string) =>
   administrators
@@ -83,8 +84,25 @@ function saveAdministrators(branch: StoredBranch, name: string, inFile: readonly
         : `${nameOf(person)} has another name or number in ${name} by now. The app says who is an administrator there.`,
     );
   }
+  for (const person of inFile) {
+    const before = findPerson(inLastFile, person);
+    if (before && nameOf(before) !== nameOf(person)) correctCapitals(branch.id, nameOf(before), person, inWork.report);
+  }
   store.change('institute_branch', { branch: branch.id }, { administrators: inFile.map(toPersonLine).join('\n') });
   return removedPeople;
+}
+/** Writes an administrator's name as it is written in the file by now, unless the app has changed it meanwhile. */
+function correctCapitals(branch: number, nameBefore: string, person: Identity, report: Report) {
+  const account = findAdministrator(branch, person);
+  if (!account) return;
+  const { person: id } = store.one<{ person: number }>('select person from account where id = ?', account)!;
+  const { first, last } = identityOf({ id: account, person: id });
+  if (nameOf({ first, last, phone: '' }) !== nameBefore) return;
+  const name = nameOf(person);
+  // Both names are equally long, so the last name begins in the same place.
+  const newNames = { first_name: name.slice(0, first.length), last_name: name.slice(first.length + 1) || null };
+  store.change('person', id, newNames);
+  report.push(`${nameBefore} is called ${name} now.`);
 }
 /**
  * Makes somebody an administrator of a branch. The administrators of the head branch also run the branches that were

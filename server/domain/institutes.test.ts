@@ -274,6 +274,11 @@ test('the file of a new school adds its administrator, and prices and exams as s
     applyInstitute(school).join(' '),
     /Made the institute Hill School.*Rita Paul.*no classes yet.*First Term.*Not there yet: class 1, subject Art/,
   );
+  // The prices are left out, because only schools have them.
+  const asCoaching = school.replace('kind: school', 'kind: coaching').replace(/class prices:[\s\S]*(?=term)/, '');
+  // Somebody has copied the file of the other kind, and notices it before there are any sessions or classes.
+  assert.match(applyInstitute(asCoaching).join(' '), /It is a coaching institute now/);
+  assert.match(applyInstitute(school).join(' '), /It is a school now/);
   const rita = actAs('8000000001');
   // In the community the institute and its branch have a page from the beginning. "S@Y" is a main page of a school.
   const pages = async () => (await rita.service(communityService).newPosts({ newest: noneOnPhone })).pages;
@@ -288,6 +293,7 @@ test('the file of a new school adds its administrator, and prices and exams as s
   const year = today().slice(0, 4);
   const span = { name: year, starts: `${year}-01-01`, ends: `${year}-12-31` };
   await rita.service(sessionService).addSession({ ...span, copiedId: noCopy });
+  assert.throws(() => applyInstitute(asCoaching), /Line 4: Hill School is a school/);
   const { id } = await classes.addClass({ name: '1', level: 1 });
   const price = store.one<{ amount: number }>('select amount from class_fee where class = ?', id);
   assert.equal(price!.amount, 250_050);
@@ -436,6 +442,8 @@ test('a file with mistakes changes nothing, and each mistake is reported with it
   assert.match(faults('kind: school', 'kind: shool'), /^Line 4: "shool" is no kind/);
   assert.match(faults('marks: 80', 'mraks: 80'), /Line 15: "mraks" is not known here/);
   assert.match(faults('2500.50', 'much'), /^Line 12: "much" is no amount/);
+  assert.match(faults('kind: school', 'kind:school'), /^Line 4: Behind each name come a colon and a blank/);
+  assert.match(faults('name: New Name', 'name: Hill: New'), /^Line 3: A text that contains a colon stands in quotes/);
   // The comma ends the amount, so the rest of it is read as another name.
   assert.equal(
     faults('    new students:', '    every year: { Books: 3,000 }\n    new students:'),
@@ -445,9 +453,6 @@ test('a file with mistakes changes nothing, and each mistake is reported with it
   assert.equal(faults('kind: school', 'kind: school\ngrades: { A1 }'), 'Line 5: "A1" has no value.');
   assert.match(faults('  Main:', '  Main: ['), /^Line \d+: /);
   assert.match(faults('  Main:', '  Centre:'), /^Line 6: The branch "Main" is missing and "Centre" is new/);
-  // The prices are left out, because they would be a second mistake: only schools have them.
-  const asCoaching = school.replace('kind: school', 'kind: coaching').replace(/class prices:[\s\S]*(?=term)/, '');
-  assert.throws(() => applyInstitute(asCoaching), /Line 4: Hill School is a school/);
   const coaching = `number: 8
 name: Hill Classes
 kind: coaching
@@ -570,8 +575,11 @@ test('an administrator who replaces another one in the file also runs the branch
     assert.deepEqual(branches(), expected);
   }
   // Whoever corrects the name in the file keeps the administrator.
-  applyInstitute(`${fileUntilAdministrator}rita Paul: 8000000041`);
-  assert.deepEqual(branches(), [['Main', 'Valley'], []]);
+  for (const name of ['rita Paul', 'Rita Paul']) {
+    applyInstitute(`${fileUntilAdministrator}${name}: 8000000041`);
+    assert.deepEqual(branches(), [['Main', 'Valley'], []]);
+    assert.equal(accountsOf('8000000041')[0]!.firstName, name.split(' ')[0]);
+  }
   // The file doesn't say where the last name begins, so "Devi" may be a part of the first name.
   store.run("update person set first_name = 'Rita Devi', last_name = 'Paul' where phone = '8000000041'");
   applyInstitute(`${fileUntilAdministrator}Rita Devi Paul: 8000000041`);

@@ -4,7 +4,7 @@
  * only for those of the running session.
  */
 import { dirname, join } from 'node:path';
-import { orgTypes } from '../../contract/records.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import { type Institute, type Rules, readInstitute, rulesIn } from '../institute-file.ts';
 import { log } from '../log.ts';
 import { store } from '../store/store.ts';
@@ -79,20 +79,36 @@ interface StoredInstitute {
   /** The institute's name at the bank. Null when nobody can pay online. */
   merchant: string | null;
 }
+const kindText = (type: string) => (type === orgTypes.school ? 'school' : 'coaching institute');
 /** Reports what the file changes about the institute itself. Worksheets are on unless the file says no. */
-function reportChanges(stored: StoredInstitute, { name, worksheets = true, merchant }: Institute, report: Report) {
+function reportChanges(
+  stored: StoredInstitute,
+  { name, kind, worksheets = true, merchant }: Institute,
+  report: Report,
+) {
   if (stored.name !== name) report.push(`${stored.name} is called ${name} now.`);
+  if (stored.type !== kind.value) report.push(`It is a ${kindText(kind.value)} now.`);
   if (stored.worksheets !== Number(worksheets))
     report.push(worksheets ? 'It has worksheets.' : 'It has no worksheets any more.');
   if ((stored.merchant ?? '') !== merchant)
     report.push(merchant ? `People pay online to ${merchant}.` : 'Nobody pays online any more.');
 }
+/**
+ * Whether an institute has classes, courses, sessions or people beside its administrators. Until then it can still become
+ * a school or a coaching institute, for somebody who has copied the file of the other kind.
+ */
+const isSetUp = (id: number) =>
+  !!store.one(
+    `select 1 from branch b where b.organisation = :id and (
+       exists (select 1 from class where branch = b.id) or exists (select 1 from academic_session where branch = b.id)
+       or exists (select 1 from account where branch = b.id and role <> '${roles.administrator}'))`,
+    { id },
+  );
 /** Refuses a file that has the number of another institute. */
 function checkNumber(stored: StoredInstitute, { number, name, kind, branches }: Institute) {
-  if (stored.type !== kind.value) {
-    const storedKind = stored.type === orgTypes.school ? 'school' : 'coaching institute';
+  if (stored.type !== kind.value && isSetUp(number.value)) {
     throw new FileFaults([
-      `Line ${kind.line}: ${stored.name} is a ${storedKind}, and stays one. Another institute has another number.`,
+      `Line ${kind.line}: ${stored.name} is a ${kindText(stored.type)}, and stays one. Another institute has another number.`,
     ]);
   }
   if (stored.name !== name && isOfOtherInstitute(number.value, branches)) {
@@ -117,7 +133,8 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   }
   store.run(
     `insert into organisation(id, name, type, worksheets, merchant) values (?, ?, ?, ?, ?)
-     on conflict(id) do update set name = excluded.name, worksheets = excluded.worksheets, merchant = excluded.merchant`,
+     on conflict(id) do update set name = excluded.name, type = excluded.type, worksheets = excluded.worksheets,
+       merchant = excluded.merchant`,
     id,
     name,
     kind.value,
