@@ -47,7 +47,7 @@ async function markAbsent(teacher: Person, student: string) {
   const type = orgTypes.school;
   const { people, sessions } = await sheets.classSheet({ group: groupKey, branch: greenfield, type });
   // Pages also send all these fields, but the server ignores them.
-  const ignoredLists = { ids: [], records: [], days: [], absent: [], present: [], late: [] };
+  const ignoredLists = { ids: [], records: [], days: [], absent: [], present: [], late: [], untapped: [] };
   const ignoredNames = { presentNames: [], lateNames: [], absentNames: [], className: '' };
   const ignoredCounts = { absentCount: 0, presentCount: 0, lateCount: 0 };
   const ignoredSwitches = { allHaveRecords: false, notify: true };

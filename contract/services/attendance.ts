@@ -1,8 +1,9 @@
 /**
  * Attendance: the sheets of a class and of the staff, and the check-in of colleagues. `days` is a text with a letter
  * for each day, as `days.ts` describes. To save a sheet, a page sends the accounts that were `marked`, and today's
- * `letters` in the same order. The server ignores the other lists of people, which repeat the same letters. `type` is
- * the institute's type, one of `orgTypes`.
+ * `letters` in the same order. `untapped` has those of them whose letter nobody has chosen: who was not marked yet counts
+ * as present, for example. The server ignores the other lists of people, which repeat the same letters. `type` is the
+ * institute's type, one of `orgTypes`.
  */
 import { orgTypes } from '../records.ts';
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
@@ -36,7 +37,7 @@ export const attendanceService = service('dwrChatService', {
   saveClassSheet: sets(
     'updateOvAttendance',
     'staff',
-    `${studentLists} ${nameLists} date className ${sheetParams} absentCount# presentCount# lateCount# notify:yes`,
+    `${studentLists} ${nameLists} date className ${sheetParams} absentCount# presentCount# lateCount# notify:yes untapped[]`,
   ),
 
   /**
@@ -51,7 +52,11 @@ export const attendanceService = service('dwrChatService', {
     checksIn: valued('1/0', 'xl'),
   }),
   /** `notices` name the halves of a day that were marked without a check-in, as `toNotice` writes them. */
-  saveStaffSheet: sets('updateOvAttendanceEmp', 'chat', `${colleagueLists} date ${sheetParams} notices[] notify:yes`),
+  saveStaffSheet: sets(
+    'updateOvAttendanceEmp',
+    'chat',
+    `${colleagueLists} date ${sheetParams} notices[] notify:yes untapped[]`,
+  ),
   /**
    * Today's check-in times, or the days of a session. Both are sent in the same three columns, which `toReport` fills
    * and `readReport` reads.
@@ -122,7 +127,7 @@ export const subjectAttendanceService = service(
     saveSubjectSheet: sets(
       'updateOvAttendanceC',
       'staff',
-      `${studentLists} ${nameLists} date className ${sheetParams} subject:subject subjectName`,
+      `${studentLists} ${nameLists} date className ${sheetParams} subject:subject subjectName untapped[]`,
     ),
   },
   { onlyFor: orgTypes.coaching },

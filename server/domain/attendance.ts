@@ -43,6 +43,8 @@ export const sessionRegister = ({ id, starts }: AcademicSession): Register => ({
       ?.days,
   write: (account, days) => store.upsert('attendance', { account, academic_session: id }, { days }),
 });
+/** Today's letter while no attendance is taken, or the day is not counted. */
+const notTaken = ['', 'X', 'Z'];
 export const letterToday = ({ starts }: Register, days: string | undefined) => letterOn(days, today(), starts);
 /**
  * Saves somebody's letter of today, and tells the person about an absence, a late start or their correction. Returns
@@ -95,11 +97,23 @@ export const colleaguesOf = ({ branch }: Caller) =>
 /**
  * Saves today's letters by account. Accounts that are not among `people` are ignored: a page that was opened long ago
  * can still list them. Returns false when letters were sent, but all of them for ignored accounts.
+ *
+ * For the `untapped` accounts, the page sends a letter only because it knew of none. A colleague may have marked them in
+ * the same moment, or they have checked in: that letter stays.
  */
-export function takeAttendance(register: Register, people: readonly Named[], letters: ReadonlyMap<string, string>) {
+export function takeAttendance(
+  register: Register,
+  people: readonly Named[],
+  letters: ReadonlyMap<string, string>,
+  untapped: readonly string[] = [],
+) {
   const marked = people.filter(({ id }) => letters.has(String(id)));
+  const isMarkedMeanwhile = ({ id }: Named) =>
+    untapped.includes(String(id)) && !notTaken.includes(letterToday(register, register.read(id)));
   store.transaction(() => {
-    const changed = marked.filter(person => markToday(register, person, letters.get(String(person.id))!));
+    const changed = marked
+      .filter(person => !isMarkedMeanwhile(person))
+      .filter(person => markToday(register, person, letters.get(String(person.id))!));
     // Students who are present from the start get no news, but see "Present today" on their home screen.
     refreshHomes(changed.map(({ id }) => id));
   });

@@ -43,6 +43,8 @@ const ignoredFields = {
   allHaveRecords: false,
   type: orgTypes.school,
   notify: true,
+  /** The server reads this list, but most tests mark everybody by a tap. */
+  untapped: [],
 };
 /** The same for the sheet of a class. */
 const ignoredClassFields = {
@@ -77,7 +79,7 @@ async function openSheet(who = ravi()) {
   const { people, sessions } = await load();
   const { place, session, starts } = sessions[0]!;
   const idOf = (name: string) => people.find(row => row.name.startsWith(name))!.id;
-  const save = (lettersByName: Record<string, string>) =>
+  const save = (lettersByName: Record<string, string>, untappedNames: string[] = []) =>
     server.saveClassSheet({
       ...ignoredClassFields,
       // The server finds the group of the class by the id of the section.
@@ -86,6 +88,7 @@ async function openSheet(who = ravi()) {
       date: dateText(today()),
       marked: Object.keys(lettersByName).map(idOf),
       letters: Object.values(lettersByName),
+      untapped: untappedNames.map(idOf),
     });
   /** Each person's initial with the letter of today, as the staff's sheet shows it. */
   const letters = async () =>
@@ -99,6 +102,8 @@ test('a save changes only the letters of its day, also from an old sheet, and an
   const before = (await first.load()).people.map(({ days }) => days!);
   await first.save({ Meera: 'A', Nina: 'P' });
   await second.save({ Meera: 'A', Nina: 'L' });
+  // Somebody saves the sheet in the same moment, and has tapped on nobody.
+  await second.save({ Meera: 'P', Nina: 'P' }, ['Meera', 'Nina']);
   assert.equal(await first.letters(), 'MA NL');
   assert.deepEqual(await attendanceNews(meera()), [`Meera Das was absent on ${dateText(today())}.`]);
   // On the next day a colleague saves the sheet that was opened on 15 June.
@@ -299,13 +304,14 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
    * Saves a letter for today: "A" absent, "f" there for the first half, "F" the same but late. `noticed` is the letter in
    * the notice that the office has unlocked the first half of her day.
    */
-  const mark = (newLetter: string, noticed = 'f') =>
+  const mark = (newLetter: string, noticed = 'f', untapped: string[] = []) =>
     office.saveStaffSheet({
       ...ignoredStaffFields,
       date: dateText(today()),
       marked: [id],
       letters: [newLetter],
       notices: [toNotice(id, 'first', noticed)],
+      untapped,
     });
   const isToldOfMark = () => !!store.one("select 1 from feed_item where text like '%marked the first half%'");
   // The office marks her as absent before she comes. Her check-in corrects that.
@@ -327,6 +333,9 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   assert.equal(letter(people.find(row => row.id === id)!.days), 'Q', 'she came on time and has not left yet');
   // No attendance is taken of administrators.
   assert.ok(!people.some(row => row.id === asha().account.member));
+  // She has checked in while the office was saving its sheet, on which she had no letter yet.
+  await mark('A', 'A', [id]);
+  assert.equal(letter((await own.ownAttendance()).records[0]!.days), 'Q');
   // What the office marks after her check-in is kept, even if she checks in again.
   await mark('A');
   assert.equal((await checkInOrOut('in')).time, '08:05');

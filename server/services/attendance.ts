@@ -100,7 +100,7 @@ serve(attendanceService, {
     if (!session || !letters) return invalid;
     const refusal = refusalOfDay(caller, session, date, group);
     if (refusal) return refusal;
-    return takeAttendance(sessionRegister(session), studentsOf(group), letters) ? {} : notAllowed;
+    return takeAttendance(sessionRegister(session), studentsOf(group), letters, sent.untapped) ? {} : notAllowed;
   },
 
   staffSheet(caller, { group }) {
@@ -124,7 +124,7 @@ serve(attendanceService, {
     const refusal = refusalOfDay(caller, session, date);
     if (refusal) return refusal;
     const people = colleaguesOf(caller);
-    if (!takeAttendance(sessionRegister(session), people, letters)) return notAllowed;
+    if (!takeAttendance(sessionRegister(session), people, letters, sent.untapped)) return notAllowed;
     // Colleagues are told when half a day was marked for which they hadn't checked in. The office can also unlock a half
     // and leave it without a tick: then it isn't marked.
     for (const notice of new Set(notices)) {
@@ -188,7 +188,9 @@ serve(subjectAttendanceService, {
     if (subject.class !== group.class) return notAllowed;
     if (!letters) return invalid;
     if (!isNearToday(date)) return wrongPhoneDate;
-    return takeAttendance(lessonRegister(group.section, subject), studentsOf(group), letters) ? {} : notAllowed;
+    return takeAttendance(lessonRegister(group.section, subject), studentsOf(group), letters, sent.untapped)
+      ? {}
+      : notAllowed;
   },
 });
 

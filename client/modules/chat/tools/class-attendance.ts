@@ -88,7 +88,7 @@ const sentNameOf = ({ name }: Row) => name.split('-')[0]!.trim();
  * corrected.
  */
 function parametersToSave(
-  { loaded, people, rows }: PreparedSave<SubjectSheet, Person, Row>,
+  { loaded, people, rows, untappedRows }: PreparedSave<SubjectSheet, Person, Row>,
   { type, isCorrection }: { type: Group['type']; isCorrection: boolean },
 ) {
   // `place` is the id of the class or section. Attendance is stored for it, not for the chat group.
@@ -104,6 +104,7 @@ function parametersToSave(
     session,
     className,
     type,
+    untapped: untappedRows.map(idOf),
     absent: absent.map(idOf),
     present: present.map(idOf),
     late: late.map(idOf),

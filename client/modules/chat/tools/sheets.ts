@@ -103,6 +103,8 @@ export interface PreparedSave<Loaded, Person, Row> {
   people: readonly Person[];
   /** The same people, as the sheet shows them. */
   rows: readonly Row[];
+  /** The rows that are saved only because these people are not marked yet. */
+  untappedRows: readonly Row[];
   /** Has to be called once the server has saved the rows. */
   markSaved(): void;
 }
@@ -188,6 +190,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
         loaded,
         people: changed.map(({ person }) => person),
         rows: changed.map(({ row }) => row),
+        untappedRows: changed.map(({ row }) => row).filter(row => !tapped.includes(row)),
         markSaved: () => sheet.markSaved(allRows),
       };
       return prepared;

@@ -83,7 +83,7 @@ const noticesOf = (row: Row, lockedAtFirst: Row['locked']) =>
     .map(half => toNotice(row.id, half, letterOfTicks(row)));
 
 function parametersToSave(
-  { loaded, people, rows }: PreparedSave<StaffSheet, Person, Row>,
+  { loaded, people, rows, untappedRows }: PreparedSave<StaffSheet, Person, Row>,
   { type, isCorrection }: { type: Group['type']; isCorrection: boolean },
 ) {
   const { session, starts } = runningSession(loaded);
@@ -96,6 +96,7 @@ function parametersToSave(
     ...attendanceParameters(people, rows.map(letterOfTicks), starts, 'sheet'),
     session,
     type,
+    untapped: untappedRows.map(({ id }) => id),
     absent: idsIn('absent'),
     present: idsIn('present'),
     late: idsIn('late'),
