@@ -12,6 +12,11 @@ import { optionsFromLabels, yesOrNo } from '../../../kit/select.ts';
 import { openParticipants } from './participants.ts';
 import { exams } from './staff.ts';
 
+/**
+ * An exam is held in India, but the lists show when it begins by the phone's own time zone. A teacher who is abroad has
+ * to know which of the two is typed here.
+ */
+const timeLabel = new Date().getTimezoneOffset() === -330 ? 'Time' : 'Time in India';
 const tooSoon = 'The end must be after the start';
 /**
  * The kind of the exam that was written or opened last. A new exam starts with it, because teachers often write several
@@ -40,7 +45,7 @@ const form = createForm([
     options: yesOrNo,
   },
   { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, onChange: moveEndDay },
-  { name: 'startTime', label: 'Time', kind: 'time', rule: required },
+  { name: 'startTime', label: timeLabel, kind: 'time', rule: required },
   {
     name: 'endDay',
     label: 'End Date',
@@ -51,7 +56,7 @@ const form = createForm([
   },
   {
     name: 'endTime',
-    label: 'Time',
+    label: timeLabel,
     kind: 'time',
     rule: required,
     check: (time, { startDay, startTime = '', endDay }) =>
