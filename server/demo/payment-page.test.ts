@@ -12,6 +12,7 @@ import { balanceOf } from '../domain/fees.ts';
 import { receiptsOf } from '../domain/receipts.ts';
 import { signedKey } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
+import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo } from '../testing.ts';
 
 before(openDemo);
@@ -67,7 +68,14 @@ test('the payment page refuses an address that was changed by hand, and two wind
     'amount eid aname email etxnId fname lname pInfo phone totAmt txnid udf2 udf3 udf4 udf5 udf1 udf6 otype',
   );
   assert.match(wallet, /@@phone:9000000003@@/);
-  assert.match((await server.inject(`/Orvell/activityPaytm/${wallet}`)).body, /Rs\. 450/);
+  const visitWallet = async () => (await server.inject(`/Orvell/activityPaytm/${wallet}`)).body;
+  assert.match(await visitWallet(), /Rs\. 450/);
+  // The trip is taken out of the institute's file while the payment page is open.
+  const organisation = Number(meera.account.organisation);
+  const { rules } = store.one<{ rules: string }>('select rules from organisation where id = ?', organisation)!;
+  store.change('organisation', organisation, { rules: JSON.stringify({ ...JSON.parse(rules), activities: [] }) });
+  assert.match(await visitWallet(), /Nothing to pay here/);
+  store.change('organisation', organisation, { rules });
   await pay(tripPayment);
   assert.deepEqual(await activities(), []);
   await assert.rejects(begin(trip!.key), { message: 'You have no outstanding fees' });

@@ -7,7 +7,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
 import { today } from './clock.ts';
-import { addOptionalCharge } from './fees.ts';
+import { addOptionalCharge, type Charge } from './fees.ts';
 import { rulesOf } from './rules.ts';
 
 /**
@@ -30,6 +30,13 @@ const namesOfClass = (id: number | null) =>
     )
     .map(({ name }) => name);
 
+type Activity = ReturnType<typeof rulesOf>['activities'][number];
+const isOver = ({ value: { until } }: Activity) => !!until && until < today();
+/** Whether the institute still offers an activity at this price. Its file can change while somebody pays. */
+export const isOffered = (organisation: number, { name, amount }: Pick<Charge, 'name' | 'amount'>) =>
+  rulesOf(organisation).activities.some(
+    activity => activity.name === name && activity.value.amount === amount && !isOver(activity),
+  );
 /**
  * The activities that a student can still pay for. A paid activity is recognised by the name of its charge, so next
  * year's trip needs another name. Otherwise a parent could be asked to pay twice for the same trip.
@@ -41,12 +48,12 @@ export function activitiesFor({ organisation, account, class: classId }: Caller)
      where c.account = ? and c.optional = 1`,
     account,
   );
-  return rulesOf(organisation).activities.filter(({ name, value: { classes, until } }) => {
+  return rulesOf(organisation).activities.filter(activity => {
+    const { name, value } = activity;
     // An activity without classes is for everybody.
-    const isForClass = !classes.length || classes.some(name => classNames.includes(name));
-    const isOver = until && until < today();
+    const isForClass = !value.classes.length || value.classes.some(name => classNames.includes(name));
     const isPaid = paid.some(charge => charge.name === name);
-    return isForClass && !isOver && !isPaid;
+    return isForClass && !isOver(activity) && !isPaid;
   });
 }
 /** Returns the id of the charge for an activity at today's price. A charge that was never paid is used again. */

@@ -6,6 +6,7 @@ import { payMode } from '../../contract/payment-modes.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { isOffered } from './activities.ts';
 import { now } from './clock.ts';
 import { balanceOf, type Charge, openCharges, optionalCharges } from './fees.ts';
 import { receiveMoney } from './receipts.ts';
@@ -82,22 +83,27 @@ export const subjectOf = ({ charge }: Payment) =>
 export const cancelPayment = ({ id }: Payment) =>
   store.run("update payment set state = 'cancelled' where id = ? and state = 'open'", id);
 
-/** Whether the student still owes the amount. The bank asks right before it takes the money. */
-export const isWanted = ({ state, account, charge, amount }: Payment) =>
-  state === 'open' && owedFor(account, charge) === amount;
+const organisationOf = ({ account }: Payment) =>
+  store.one<{ organisation: number }>(
+    'select b.organisation from account a join branch b on b.id = a.branch where a.id = ?',
+    account,
+  )!.organisation;
+
+/**
+ * Whether the student still owes the amount, or can still pay it for an activity. The bank asks right before it takes the
+ * money.
+ */
+export function isWanted(payment: Payment) {
+  const { state, account, charge, amount } = payment;
+  if (state !== 'open' || owedFor(account, charge) !== amount) return false;
+  return charge === null || isOffered(organisationOf(payment), { name: subjectOf(payment), amount });
+}
 
 /**
  * Runs `work` in a transaction with the institute's lock. Such transactions run one after another, so the second of two
  * payments sees the first.
  */
-export const inTurnOf = <T>({ account }: Payment, work: () => T) =>
-  store.transaction(
-    work,
-    store.one<{ organisation: number }>(
-      'select b.organisation from account a join branch b on b.id = a.branch where a.id = ?',
-      account,
-    )!.organisation,
-  );
+export const inTurnOf = <T>(payment: Payment, work: () => T) => store.transaction(work, organisationOf(payment));
 /** Books the money that the bank has taken. Returns false when it was booked before: a bank can report it twice. */
 export const takePayment = (payment: Payment) =>
   inTurnOf(payment, () => {
