@@ -172,8 +172,15 @@ test('a student pays online once, after a closed window, a failure and a payment
     home.getByRole('link', { name: 'Pay' }).click(),
   ]);
   await expect(wallet.getByText('Planetarium Trip')).toBeVisible();
+  // The student waits for the payment at the receipts, which list it as soon as the bank has reported it.
+  await showApp();
+  await home.getByRole('button', { name: 'Fee Summary' }).click();
+  const receipts = home.getByRole('list', { name: 'Receipts' }).getByRole('listitem');
+  await expect(receipts).toHaveCount(3);
   await wallet.getByRole('button', { name: 'Success' }).click();
   await showApp();
+  await expect(receipts).toHaveCount(4);
+  await home.getByRole('button', { name: 'Back' }).click();
   await expect(trip).toHaveCount(0);
   await expect(home.getByText('Fee : 0')).toBeVisible();
 });

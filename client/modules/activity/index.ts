@@ -1,9 +1,11 @@
 /** The Activity page: the home of a school and of a coaching institute. */
 import './activity.css';
 import { isSchool, isStudent } from '../../frame/session.ts';
+import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
-import { goBackTo } from '../../kit/screens.ts';
+import { goBackTo, isOnTop } from '../../kit/screens.ts';
+import { markAllOutdated } from '../../remote/client.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
 import { home, menuEntries, showActivity } from './home/home.ts';
@@ -20,7 +22,13 @@ const refreshHome = () => {
  */
 const refreshAfterNews = () => {
   refreshHome();
-  if (isStudent) void refreshInstitute();
+  if (!isStudent) return;
+  void refreshInstitute();
+  // A screen over the home, such as the receipts, reads its records again. A parent may be waiting there for a payment.
+  if (!isOnTop(home)) {
+    markAllOutdated();
+    redraw();
+  }
 };
 /**
  * Called when somebody taps a notification. Closes all screens over the home and shows the feed, unless the person
