@@ -1,4 +1,5 @@
 /** The classes of an academic session, their sections in each branch, and their subjects. */
+import { latinDigits } from '../digits.ts';
 import { orgTypes } from '../records.ts';
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
@@ -32,10 +33,13 @@ const numberFrom = (word: string) =>
   Number(word) || numerals.indexOf(word.toUpperCase()) + 1 || numberWords.indexOf(word.toLowerCase()) + 1;
 /** The number of "Less than 1" in `standardClasses`. */
 const belowClassOne = 1;
-/** The standard class that a name stands for: "VII", "7th" and "Class Seven" are "Class 7". Undefined for "Lotus". */
+/**
+ * The standard class that a name stands for: "VII", "7th", "कक्षा ७" and "Class Seven" are "Class 7". Undefined for
+ * "Lotus".
+ */
 export function standardClassIn(name: string): number | undefined {
   if (/kg\b|nursery|play|prep/i.test(name)) return belowClassOne;
-  const parts = name.match(/[a-z]+|\d+/gi) ?? [];
+  const parts = latinDigits(name).match(/[a-z]+|\d+/gi) ?? [];
   const number = parts.map(numberFrom).find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
   const idOf = (label: string) => standardClasses.find(([, standard]) => standard === label)?.[0];
