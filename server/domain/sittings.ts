@@ -132,8 +132,9 @@ export const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting
  */
 export function shuffled<Question extends ExamQuestion>(questions: Question[], student: number) {
   const sortKey = ({ id, parent }: Question) => fingerprint(`${student} ${parent ?? id}`);
+  // With "en", all servers sort alike, whatever the language of the computer is.
   const inOrder = (one: Question, other: Question) =>
-    one.section - other.section || sortKey(one).localeCompare(sortKey(other));
+    one.section - other.section || sortKey(one).localeCompare(sortKey(other), 'en');
   return [...questions].sort(inOrder);
 }
 
