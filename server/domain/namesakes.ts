@@ -25,11 +25,15 @@ export function numbersOfNamesakes<Person extends Named>(people: readonly Person
   );
   return new Map(rows.map(({ id, admission, phone }) => [id, admission || `..${phone.slice(-4)}`]));
 }
-/** These numbers for all students in the classes or batches of the `accounts`, of which only some may be listed. */
+/**
+ * These numbers for all students in the classes or batches of the `accounts`, of which only some may be listed. A class
+ * without sections has students in several branches, whose names nobody confuses.
+ */
 export const numbersOfClassmates = (accounts: readonly number[]) =>
   numbersOfNamesakes(
     store.all<Named & { place: string }>(
-      `select distinct a.id, ${fullNameSql} name, mate.class || '-' || coalesce(mate.section, 0) place
+      `select distinct a.id, ${fullNameSql} name,
+         a.branch || '-' || mate.class || '-' || coalesce(mate.section, 0) place
        from enrolment e join enrolment mate on mate.class = e.class and mate.section is e.section and mate.ended = 0
          join account a on a.id = mate.account join person p on p.id = a.person
        where e.account in (select cast(value as integer) from json_each(?)) and e.ended = 0 and a.active = 1`,
