@@ -276,6 +276,30 @@ test('a photo that the old phone sends late counts, and stays when the answer is
   await expect(exam.getByRole('dialog', { name: /another device/ })).toBeHidden();
 });
 
+test('photos that a student adds in two windows all belong to the answer', async ({ phone, server }) => {
+  const first = await phone(people.nina);
+  const second = new Person(await first.page.context().newPage(), server);
+  const openThird = async (window: Person) => {
+    const exam = await openExams(window);
+    await beginPractice(exam);
+    await exam.getByRole('button', { name: /Answer, Q3/ }).click();
+    return exam;
+  };
+  const addTo = async ({ page }: Person, exam: FrameLocator, photosAfter: number) => {
+    await addPhoto(page, exam);
+    await expect(exam.getByRole('button', { name: /^Remove/ })).toHaveCount(photosAfter);
+  };
+  const examInFirst = await openThird(first);
+  await addTo(first, examInFirst, 1);
+  await expect.poll(() => photosOfThird(first)).toHaveLength(1);
+  await second.page.goto(server.url);
+  await second.open(people.nina.account);
+  await addTo(second, await openThird(second), 2);
+  await first.page.getByRole('button', { name: 'Use it here' }).click();
+  await addTo(first, examInFirst, 3);
+  await expect.poll(() => photosOfThird(first)).toHaveLength(3);
+});
+
 test('an open list of exams highlights the button of an exam once it begins', async ({ person }) => {
   const nina = await person();
   await nina.page.clock.install({ time: Date.now() });

@@ -73,6 +73,8 @@ export interface Composer {
    * composer also offers the stored one.
    */
   edit(text: string, files: readonly Attachment[]): void;
+  /** Takes over the files of the saved record, which has changed in another window. Files that still upload here stay. */
+  followRecord(files: readonly Attachment[]): void;
   /**
    * Called when text and files are sent. Returns the function that empties the composer once they are saved, unless the
    * person has changed them since.
@@ -225,6 +227,10 @@ export function createComposer(settings: ComposerSettings): Composer {
       }
       shownRecord = record;
       Object.assign(state, { text, items: files.map(storedFile) });
+    },
+    followRecord(files) {
+      const savedItems = files.map(file => state.items.find(({ id }) => id === file.id) ?? storedFile(file));
+      state.items = [...savedItems, ...state.items.filter(item => item.state !== 'sent')];
     },
     rememberSent() {
       const { text, items } = state;

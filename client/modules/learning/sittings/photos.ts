@@ -21,6 +21,8 @@ interface Photos {
    * upload ended.
    */
   onChange(files: string, changedAt: number): void;
+  /** Shows the photos that the answer has since a change in another window. */
+  follow(files: string): void;
 }
 /** The photos that are on the screen or still uploading, by the id of their question. */
 const openPhotos = new Map<string, Photos>();
@@ -63,10 +65,19 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
   // If photos were still uploading when the page was closed, nobody knows when they were added. With the time 0,
   // `saveAnswer` counts them as given right after the question's last answer.
   if (composer.hasPendingFiles) uploadingSince = 0;
-  const photos: Photos = { composer, onChange };
+  const photos: Photos = {
+    composer,
+    onChange,
+    follow(files) {
+      lastList = files;
+      composer.followRecord(readStoredList(files));
+    },
+  };
   openPhotos.set(question, photos);
   return composer;
 }
+/** Shows the photos that the student has added or removed in another window. */
+export const followPhotos = (question: string, files: string) => openPhotos.get(question)?.follow(files);
 /** The ids of the questions whose photos are not uploaded yet. For the draft "exam answer 12 files" this is "12". */
 export const questionsWithPhotosLeft = () =>
   draftsNamed(photoDraftPrefix).map(draftEnd => draftEnd.replace(/ files$/, ''));

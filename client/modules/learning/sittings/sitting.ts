@@ -51,7 +51,14 @@ import {
   sheetKeyOf,
   takeAnswer,
 } from './paper.ts';
-import { addToStoredAnswer, forgetUploadedPhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
+import {
+  addToStoredAnswer,
+  followPhotos,
+  forgetUploadedPhotos,
+  photosOf,
+  questionsWithPhotosLeft,
+  retryPhotos,
+} from './photos.ts';
 import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof examServer.openPaper>>;
@@ -203,8 +210,8 @@ const photosFor = (question: SittingQuestion) =>
   });
 onAnswerInOtherWindow(answer => {
   takeAnswer(answer);
-  // The lists of photos are made anew from the answers, so that the next photo is added to those of the other window.
-  forgetUploadedPhotos();
+  // Without this, the next photo that is added here would replace those of the other window.
+  if (answer.files !== undefined) followPhotos(answer.question, answer.files);
 });
 /** The number of this exam's answers that have photos which are not uploaded yet. */
 function photosLeft() {
