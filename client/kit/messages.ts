@@ -60,7 +60,7 @@ export const texts = {
   emptyDate: 'Please enter a date',
   added: 'Added Successfully',
   saved: 'Saved Successfully',
-  fileLost: 'A file was lost, because the app was closed before it was stored. Please add it again.',
+  fileLost: 'A file was lost before it was sent. Please add it again.',
 } as const;
 
 /** The text for one of the server's numbers. */

@@ -114,8 +114,6 @@ export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgo
   path,
   stored,
 });
-/** Whether a draft can have the file: its data can be read again from the copy on this device, or from the server. */
-export const canBeRestored = ({ path, id }: Outgoing) => !!(path || id);
 /**
  * Continues the upload of a file in a draft. Returns false if neither this device nor the server has the file any more,
  * and also if the person has removed it from the form meanwhile.

@@ -14,7 +14,6 @@ import { store } from '../../../kit/draw.ts';
 import { haveArrived } from '../../../kit/files/arrival.ts';
 import {
   addFile,
-  canBeRestored,
   type DraftFile,
   forget,
   type Group,
@@ -28,7 +27,7 @@ import {
 import { ring } from '../../../kit/files/ring.ts';
 import { createForm, type Field } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
-import { say } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, isLeavingDuringSave, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { scrollToRowAddedBy } from '../../../kit/sight.ts';
@@ -72,9 +71,7 @@ const readUnsaved = (chapter: string): UnsavedFile[] => JSON.parse(readDraft(dra
 const writeUnsaved = (chapter: string, files: readonly UnsavedFile[]) =>
   writeDraft(draftName(chapter), files.length ? JSON.stringify(files) : '');
 function keepUnsaved() {
-  const unsaved = state.uploads
-    .filter(({ file }) => canBeRestored(file))
-    .map(({ file, name }): UnsavedFile => ({ ...toDraft(file), typed: name }));
+  const unsaved = state.uploads.map(({ file, name }): UnsavedFile => ({ ...toDraft(file), typed: name }));
   writeUnsaved(state.chapter, unsaved);
 }
 /** Opens the screen with the files that were picked for this chapter, also those from before the page was closed. */
@@ -97,8 +94,9 @@ async function restoreUpload({ typed: name, ...draftFile }: UnsavedFile) {
   state.uploads = [...state.uploads, { file, name }];
   const isRestored = await restoreFile(file, draftFile, module);
   if (file.removed) return;
-  if (isRestored) keepUnsaved();
-  else removeUpload(file);
+  if (isRestored) return keepUnsaved();
+  removeUpload(file);
+  say(texts.fileLost);
 }
 /** A button that opens the files that were picked before the page was closed and are not saved yet. */
 export const unsavedUploadsButton = () => {
@@ -133,6 +131,8 @@ async function addPicked(group: Group, files: readonly File[]) {
     }
     const file = newOutgoing(group, name);
     state.uploads = [...state.uploads, { file, name: splitFileName(name).name }];
+    // If the page ends before the phone has stored the file, the person is told that it is missing.
+    keepUnsaved();
     void addFile(file, data, module, () => {
       if (!file.removed) keepUnsaved();
     });
