@@ -610,7 +610,12 @@ test('the first section that a class gets takes over its students, its chat grou
   const groups = async () => (await chat.groups()).groups;
   const ten = (await groups()).find(({ name }) => name === '10')!;
   const classes = asha().service(classService);
-  const { id } = await classes.addSection({ name: 'A', schoolClass: kiran().account.class });
+  const classId = kiran().account.class!;
+  const { id } = await classes.addSection({ name: 'A', schoolClass: classId });
+  // A colleague has opened the form for a new student before the class got its section.
+  const place = { id: `c${classId}`, classId };
+  await admit(asha(), { ...otherDetails, first: 'Asim', phones: '9000000021', admissionId: '1' }, place);
+  assert.equal(actAs('9000000021').account.section, String(id));
   await classes.addSection({ name: 'B', schoolClass: kiran().account.class });
   assert.equal(kiran().account.section, String(id));
   assert.deepEqual(await groupsOf(kiran()), ['10 A']);

@@ -158,8 +158,17 @@ const placesSql = `
   where c.branch = :head
     and (p.section is not null or not ${hasSectionsSql} or ${hasStudentsWithoutSectionSql})`;
 
+/**
+ * Finds a place by its id. "c7" is class 7 without sections. When a colleague adds its first section, that section takes
+ * over all of the class. A form that is open for the class is then saved for this section, and nobody types it again.
+ */
 export const placeOf = ({ branch, head }: Pick<Caller, 'branch' | 'head'>, id: string) =>
-  store.one<Place>(`select * from (${placesSql}) p where id = :id`, { branch, head, id });
+  store.one<Place>(
+    `select * from (${placesSql}) p where id = :id or 'c' || class = :id and (
+       select count(*) from section where class = p.class and branch = :branch) = 1
+     order by case when id = :id then 0 else 1 end limit 1`,
+    { branch, head, id },
+  );
 
 /** The places of an academic session in their order, with the number of their students. */
 export const placesOf = ({ branch, head, type }: Caller, session: AcademicSession | undefined) =>
