@@ -86,7 +86,9 @@ export function savePrices(institute: Institute, { headBranch, report, lastFile 
   }
   // Without this sentence the office would wait for fees that nobody was charged.
   if (report.length > linesBefore && classes.some(hasStudents))
-    report.push('Students pay these prices when they join a class. Others can be charged with "Add Transaction".');
+    report.push(
+      'Students pay these prices when they join a class. All others owe what they did before: "Add Transaction" changes it.',
+    );
 }
 
 /** Finds a subject in which a student has more marks in the exam than the file's maximum. */

@@ -66,7 +66,7 @@ test('an unchanged file changes nothing, and a changed one only what is differen
     new Set([
       'Main has 500 more SMS.',
       'Changed the price Annual Fee.',
-      'Students pay these prices when they join a class. Others can be charged with "Add Transaction".',
+      'Students pay these prices when they join a class. All others owe what they did before: "Add Transaction" changes it.',
       'Changed the grade A1.',
     ]),
   );
