@@ -16,6 +16,7 @@ import { askSure, go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import type { Class } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
+import { wayTo } from '../ways.ts';
 
 const server = serviceOf(batchService);
 
@@ -141,7 +142,10 @@ function createLessons(batchId: string, { teachers, subjects }: CourseBatches, o
       ${
         subjects.length
           ? formView()
-          : html`<p class="none">A lesson needs a subject, and this course has none yet. Add it first: More, Course.</p>`
+          : html`<p class="none">A lesson needs a subject, and this course has none yet. ${
+              // Not everybody who plans lessons can also change the courses.
+              wayTo('courses') ? 'Add it first: More, Course.' : 'Your administrator adds it.'
+            }</p>`
       }
     </section>`;
   }

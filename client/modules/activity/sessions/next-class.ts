@@ -14,6 +14,7 @@ import { studentCount } from '../../../kit/people.ts';
 import { go, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select, yesOrNo } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
+import { wayTo } from '../ways.ts';
 
 const server = serviceOf(sessionService);
 /**
@@ -144,9 +145,11 @@ function fromPlacesView(choice: Choice) {
 }
 
 function missingSession({ fromSession }: Choice) {
-  if (institute.sessions.length < 2) return 'Students go on to the next session: add it first';
+  // Not everybody who promotes students can also add a session.
+  const nextStep = wayTo('sessions') ? 'add it first' : 'your administrator adds it';
+  if (institute.sessions.length < 2) return `Students go on to the next session: ${nextStep}`;
   if (!fromSession || sessionsAfter(fromSession).length) return undefined;
-  return 'No session follows this one yet: add it first';
+  return `No session follows this one yet: ${nextStep}`;
 }
 
 export function showNextClass() {
