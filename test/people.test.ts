@@ -168,8 +168,9 @@ test('a colleague who gets or loses a right sees the difference as soon as she r
   // Isha can give colleagues no more rights than she has, and can't terminate herself.
   await figures.getByRole('button', { name: 'Staff' }).click();
   // Only administrators can open the details of Asha, an administrator. So her row is no button.
-  await expect(ishasHome.getByText('Asha Rao')).toBeVisible();
-  await expect(ishasHome.getByRole('button', { name: 'Asha Rao' })).toHaveCount(0);
+  const staff = ishasHome.getByRole('list', { name: 'Staff', exact: true });
+  await expect(staff).toContainText('Asha Rao');
+  await expect(staff.getByRole('button', { name: 'Asha Rao' })).toHaveCount(0);
   await ishasHome.getByRole('button', { name: 'Isha Nair' }).click();
   await expect(ishasHome.getByRole('button', { name: 'Save' })).toBeVisible();
   await expect(ishasHome.getByRole('button', { name: 'Terminate' })).toBeHidden();
