@@ -5,7 +5,7 @@
 import { store } from '../store/store.ts';
 import { type Caller, mayOpenSql } from './accounts.ts';
 import { now } from './clock.ts';
-import { forgetHolder, requireProof } from './signin.ts';
+import { endPortalSessions, forgetHolder, requireProof } from './signin.ts';
 
 /** What tells people apart: whoever has the same name and the same number is the same person. */
 export interface Identity {
@@ -46,7 +46,11 @@ const holdNumber = (phone: string) =>
  * given it to a new owner: then the PIN and the devices of the old one are forgotten.
  */
 function takeNumber(phone: string) {
+  const isNew = !store.one('select 1 from phone where number = ?', phone);
   holdNumber(phone);
+  // Without earlier accounts, nobody is known to have given the number up. It can be a parent's second one, which gets a
+  // brother's or sister's account and stays with the family.
+  if (isNew) return;
   // A person who never had an account still has the number.
   const isUsed = store.one(
     `select 1 from person p left join account a on a.person = p.id
@@ -101,7 +105,10 @@ export function renamePerson(caller: Caller, account: Account, identity: Identit
   const hasOtherAccounts = store.one('select 1 from account where person = ? and id <> ?', person, account.id);
   if (!isSamePerson && (hasOtherAccounts || namesake)) {
     store.change('account', account.id, { person: namesake ?? addPerson(identity) });
-    if (!hasOtherAccounts) store.run('delete from person where id = ?', person);
+    if (!hasOtherAccounts) {
+      endPortalSessions(person);
+      store.run('delete from person where id = ?', person);
+    }
     return;
   }
   store.change('person', person, { phone, ...nameColumns(identity) });

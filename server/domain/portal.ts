@@ -14,7 +14,7 @@ import { checkPassword, type Destination, smsTo } from './codes.ts';
 import { colleagueOf } from './courses.ts';
 import { fullName } from './names.ts';
 import { hashCode, idOfKey, randomKey } from './secrets.ts';
-import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
+import { endPortalSessions, type Outcome, type Session, sessionByKey } from './signin.ts';
 
 /** Finds an account by the user id that somebody typed. It is the account's id, which is called `member` here. */
 export function accountByUserId(user: string) {
@@ -85,13 +85,10 @@ export async function setPassword(account: number, phone: string, password: stri
       phone,
     );
     if (!saved) return false;
-    const otherSessions = store.all<Session>(
-      `select s.* from session s join portal_session p on p.session = s.hash
-       where p.person = (select person from account where id = ?) and s.hash <> ?`,
-      account,
+    endPortalSessions(
+      store.one<{ person: number }>('select person from account where id = ?', account)!.person,
       keptSessionHash,
     );
-    for (const session of otherSessions) endSession(session);
     return true;
   });
 }

@@ -171,4 +171,23 @@ test('a second phone number gets passwords after its owner has entered the code 
   await people.proveOther({ code });
   assert.equal(otpTargets(demoPhones.nina).phone, '9*******00');
   assert.equal(await unproved(), null);
+  // Her brother signs in with the second number from now on, which is still the family's.
+  keepPerson({ first: 'Tim', last: 'Paul', phone: secondNumber });
+  assert.equal(otpTargets(demoPhones.nina).phone, '9*******00');
+});
+
+test('who gets a number that was given up gets neither passwords of others nor the address of the owner before', async () => {
+  const lena = actAs(demoPhones.lena);
+  await enterMail(lena, 'lena@example.org');
+  const otherNumber = demoPhones.nina;
+  store.run('update details set other = ? where account = ?', demoPhones.lena, accountId(actAs(otherNumber)));
+  store.addWithoutId('proof', { phone: otherNumber, address: demoPhones.lena, since: now() });
+  assert.equal(otpTargets(otherNumber).phone, '9*******10');
+
+  store.run('update account set active = 0 where id = ?', accountId(lena));
+  const person = keepPerson({ first: 'Noor', last: 'Khan', phone: demoPhones.lena });
+  store.add('account', { person, branch: Number(lena.account.branch), role: roles.student, since: now() });
+  assert.equal(otpTargets(otherNumber).phone, null);
+  const { email, confirm } = await contacts(actAs(demoPhones.lena));
+  assert.deepEqual([email, confirm], [null, true]);
 });

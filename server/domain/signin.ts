@@ -110,6 +110,18 @@ export const sessionByKey = (key: string | undefined) =>
  */
 export const isPortalSession = ({ hash }: Pick<Session, 'hash'>) =>
   !!store.one('select 1 from portal_session where session = ?', hash);
+/**
+ * Ends the sessions that began with a person's portal password, except the one with this hash. Also to be called before
+ * a person is deleted: without the person, the session would open the accounts of everybody who has the number.
+ */
+export function endPortalSessions(person: number, exceptHash = '') {
+  const sessions = store.all<Session>(
+    'select s.* from session s join portal_session p on p.session = s.hash where p.person = ? and s.hash <> ?',
+    person,
+    exceptHash,
+  );
+  for (const session of sessions) endSession(session);
+}
 /** Begins the message that tells all server processes to close the streams of a session that has ended. */
 export const sessionsEndedWord = 'ended';
 export function endSession({ hash }: Session) {
@@ -136,7 +148,13 @@ export function requireProof(number: string) {
  */
 export function forgetHolder(number: string) {
   requireProof(number);
-  store.run('delete from proof where phone = ?', number);
+  // One-time passwords for other numbers, which the owner before got here too, must not reach the new one either.
+  store.run('delete from proof where phone = ? or address = ?', number, number);
+  // The app suggests the address of the last answer. If the new owner confirmed it unread, it would get the passwords.
+  store.run(
+    'delete from mail_question where account in (select a.id from account a join person p on p.id = a.person where phone = ?)',
+    number,
+  );
 }
 /** Gives a session another mobile number, which the person has just proved on this device. */
 export const moveSession = (hash: string, number: string) =>

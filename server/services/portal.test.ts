@@ -176,6 +176,18 @@ test('a password opens the accounts of one person, also where a family shares th
   // A page that was opened for the brother's account is refused too.
   meera.from.page = `/web/chat?account=${brother.id}`;
   await assert.rejects(meera.portal.accounts(), /open your account again/);
+
+  // Mira gets the name of somebody else with her number, and so has that person's accounts too. Her session ends, as it
+  // would open them, and those of the whole family, with her password.
+  const office = actAs(demoPhones.asha).service(peopleService);
+  const mira = { first: 'Mira', last: 'Das', phones: demoPhones.meera, mail: '' };
+  const { id: member } = await office.addColleague({ ...mira, birth: '1990-01-02', gender: 'F' });
+  const desk = browser('desk of Mira');
+  const userOfMira = await desk.choosePassword(demoPhones.meera, 'Mira Das', 'Winter2026');
+  await desk.enter(desk.signIn.signIn({ user: userOfMira, password: 'Winter2026' }));
+  const details = { ...mira, mother: '', father: '', address: '', changed: 'name', role: roles.staff };
+  await office.changeDetails({ ...details, first: 'Meera', member });
+  assert.equal(sessionByKey(desk.sender.session), undefined);
 });
 
 test('students see names of their class and teachers, staff the cards of colleagues', async () => {
