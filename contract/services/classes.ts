@@ -28,17 +28,23 @@ export const standardClasses = [
 
 const numerals = ['I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X', 'XI', 'XII'];
 const numberWords = 'one two three four five six seven eight nine ten eleven twelve'.split(' ');
-/** Reads "7", "VII" and "seven" as 7, and any other word as 0. */
+const ordinalWords = 'first second third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth'.split(' ');
+/** Reads "7", "VII", "VIIth", "seven" and "seventh" as 7, and any other word as 0. */
 const numberFrom = (word: string) =>
-  Number(word) || numerals.indexOf(word.toUpperCase()) + 1 || numberWords.indexOf(word.toLowerCase()) + 1;
+  Number(word) ||
+  numerals.indexOf(word.toUpperCase().replace(/(ST|ND|RD|TH)$/, '')) + 1 ||
+  numberWords.indexOf(word.toLowerCase()) + 1 ||
+  ordinalWords.indexOf(word.toLowerCase()) + 1;
 /** The number of "Less than 1" in `standardClasses`. */
 const belowClassOne = 1;
+/** The names of classes below Class 1. Their numbers, as in "KG1" or "PP2", don't stand for a standard class. */
+const namesBelowClassOne = /k\.?g(?![a-z])|nursery|play|prep|pre.?primary|\bpp\W?\d|vatika|montessori/i;
 /**
- * The standard class that a name stands for: "VII", "7th", "कक्षा ७" and "Class Seven" are "Class 7". Undefined for
+ * The standard class that a name stands for: "VII", "7th", "कक्षा ७" and "Seventh" are "Class 7". Undefined for
  * "Lotus".
  */
 export function standardClassIn(name: string): number | undefined {
-  if (/kg\b|nursery|play|prep/i.test(name)) return belowClassOne;
+  if (namesBelowClassOne.test(name)) return belowClassOne;
   const parts = latinDigits(name).match(/[a-z]+|\d+/gi) ?? [];
   const number = parts.map(numberFrom).find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));

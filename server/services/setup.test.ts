@@ -112,10 +112,10 @@ test('a class whose name was mistyped gets its standard class with the right nam
   await add('Class 5');
   const namesInOrder = async () => (await classes.classes({ list: 'names' })).classes.map(({ name }) => name);
   assert.deepEqual(await namesInOrder(), ['Sevnth', 'Lotus', 'Class 5']);
-  await classes.renameClass({ schoolClass: seventh, name: 'Class 7' });
+  await classes.renameClass({ schoolClass: seventh, name: 'Seventh' });
   // The office has chosen this standard class itself.
   await classes.renameClass({ schoolClass: lotus, name: 'Lotus 9' });
-  assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Class 7']);
+  assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Seventh']);
   // This name says nothing about the standard class.
   await classes.renameClass({ schoolClass: seventh, name: 'Rose' });
   assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Rose']);
@@ -131,7 +131,12 @@ test('the standard class of a new class is guessed from its name', () => {
     ['Class One', 'Class 1'],
     ['XI Commerce', 'Class 11 - Commerce'],
     ['12', 'Class 12'],
+    ['VIIth B', 'Class 7'],
     ['UKG 2', 'Less than 1'],
+    ['KG1', 'Less than 1'],
+    ['K.G. II', 'Less than 1'],
+    ['PP2', 'Less than 1'],
+    ['Balvatika 3', 'Less than 1'],
     ['Chess', 'Less than 1'],
   ] as const)
     assert.equal(standardClassOf(name), levelOf(label), name);
