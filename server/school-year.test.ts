@@ -130,6 +130,8 @@ async function moveStudent(name: string, fromTitle: string, toTitle: string) {
 
 test('students stay in last year’s class with its subjects and results until they are promoted', async () => {
   const { next, running } = await findSessions();
+  // Nobody has chosen who sees this session once it is over, as after "addSession".
+  store.change('academic_session', running.id, { shown_to_staff: 2, shown_to_students: 2 });
   // The session after the demo's next one. The students are promoted straight into it.
   const year = Number(next.starts.slice(0, 4)) + 1;
   const later = { name: 'Later', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
@@ -209,7 +211,11 @@ test('a student who was admitted for the next year has a class from its first da
   };
   setClock(momentOf(`${year}-12-31`, '23:59'));
   assert.deepEqual([asim().account.className, (await sheet()).people], [null, []]);
+  const shownTo = async () => (await sessions.sessions()).sessions.map(({ name, shown }) => `${name} ${shown}`);
+  assert.deepEqual(await shownTo(), ['B nobody', 'A nobody']);
   setClock(momentOf(`${year + 1}-01-01`, '00:01'));
+  // Otherwise nobody would find last year's results on this day.
+  assert.deepEqual(await shownTo(), ['B nobody', 'A all']);
   assert.deepEqual([asim().account.className, await groupsOf(asim())], ['One', ['One']]);
   assert.deepEqual(
     (await sheet()).people.map(({ name }) => name),

@@ -37,8 +37,14 @@ export const sessionBefore = ({ head }: Caller, { starts }: AcademicSession) =>
     starts,
   );
 
-/** SQL condition: the academic session is released to staff. Staff who promote students see all sessions. */
-export const isShownToStaffSql = (caller: Caller) => (holds(caller, 'promotion') ? 'true' : 'shown_to_staff = 1');
+/**
+ * SQL condition: the academic session is shown to these people beside the running one. As long as the office hasn't
+ * chosen that (2), a session is shown once it is over.
+ */
+export const isShownToSql = (group: 'staff' | 'students') =>
+  `(shown_to_${group} = 1 or (shown_to_${group} = 2 and ends < today()))`;
+/** The same for a colleague. Staff who promote students see all sessions. */
+export const isShownToStaffSql = (caller: Caller) => (holds(caller, 'promotion') ? 'true' : isShownToSql('staff'));
 /** The sessions that are released to staff, and the running one, newest first. `current` is 1 for the running one. */
 export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(

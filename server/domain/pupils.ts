@@ -2,7 +2,7 @@
 import { orgTypes } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { isShownToStaffSql } from './classes.ts';
+import { isShownToSql, isShownToStaffSql } from './classes.ts';
 
 export interface Pupil {
   /** The id of the student's account. */
@@ -33,7 +33,7 @@ export const placesOfPupil = (student: number, classId: number) =>
 const startOfYearSql = `(
   select own_year.starts from class join academic_session own_year on own_year.id = class.academic_session
   where class.id = ?)`;
-const isSessionShownSql = (caller: Caller) => (caller.student ? 'shown_to_students = 1' : isShownToStaffSql(caller));
+const isSessionShownSql = (caller: Caller) => (caller.student ? isShownToSql('students') : isShownToStaffSql(caller));
 /**
  * A student as a pupil of this class, or of last year's class if only that one has results: results often come shortly
  * before students are promoted. Families and staff both find a pupil here, so they see the same results.

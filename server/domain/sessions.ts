@@ -7,7 +7,7 @@ import { longestSession } from '../../contract/services/sessions.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { copyTeachers } from './chat-members.ts';
-import type { AcademicSession } from './classes.ts';
+import { type AcademicSession, isShownToSql } from './classes.ts';
 import { dayLength, today } from './clock.ts';
 import { copyClassFees } from './fees.ts';
 import { duplicate, isNameTaken } from './names.ts';
@@ -19,6 +19,8 @@ const tooLong = { errorCode: activityCodes.sessionTooLong };
 const overlaps = { errorCode: activityCodes.sessionsOverlap };
 /** The letters that the table stores: a session is open, or waits until somebody switches it on. */
 const statusLetters = { open: 'P', waiting: 'W' } as const;
+/** Stored until the office chooses who sees a session beside the running one, see `isShownToSql`. */
+const notChosen = 2;
 
 export type SessionDetails = Omit<AcademicSession, 'id'>;
 
@@ -69,8 +71,8 @@ export const addSession = (caller: Caller, { name, starts, ends }: SessionDetail
       starts,
       ends,
       status: isFirst ? statusLetters.open : statusLetters.waiting,
-      shown_to_staff: 0,
-      shown_to_students: 0,
+      shown_to_staff: notChosen,
+      shown_to_students: notChosen,
     });
     switchOnBeforeFirstStudent(caller);
     if (source) {
@@ -149,8 +151,9 @@ type Shown = 'all' | 'staff' | 'students' | 'nobody';
 export const listedSessions = ({ head }: Caller) =>
   store.all<{ id: number; name: string; starts: string; ends: string; active: number; shown: Shown }>(
     `select id, name, starts, ends, case status when '${statusLetters.open}' then 1 else 0 end active,
-       case when shown_to_staff = 1 and shown_to_students = 1 then 'all' when shown_to_staff = 1 then 'staff'
-         when shown_to_students = 1 then 'students' else 'nobody' end shown
+       case when ${isShownToSql('staff')} and ${isShownToSql('students')} then 'all'
+         when ${isShownToSql('staff')} then 'staff' when ${isShownToSql('students')} then 'students'
+         else 'nobody' end shown
      from academic_session where branch = ? order by starts desc`,
     head,
   );

@@ -174,6 +174,16 @@ const normalNames = `
 update person set first_name = ${normalised('first_name')}, last_name = ${normalised('last_name')};
 `;
 
+/**
+ * Who sees a session beside the running one: "shown_to_staff" and "shown_to_students" are 1 or 0 once the office has
+ * chosen that, and 2 before. Then a session is shown as soon as it is over. Otherwise families would lose sight of last
+ * year's results on the first day of the new year.
+ */
+const shownOnceOver = `
+update academic_session set shown_to_staff = 2 where shown_to_staff = 0 and ends >= cast(current_date as text);
+update academic_session set shown_to_students = 2 where shown_to_students = 0 and ends >= cast(current_date as text);
+`;
+
 export const steps: Record<string, string> = {
   tables: tables.join(''),
   openBranches,
@@ -189,4 +199,5 @@ export const steps: Record<string, string> = {
   givenQuestions,
   normalNames,
   classesOfEnquiries,
+  shownOnceOver,
 };
