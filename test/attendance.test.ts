@@ -297,6 +297,29 @@ test('two teachers mark absences in a class of forty at once, and neither save u
   await expect(sheets[1]!.getByRole('checkbox', { name: /^A\/P/, checked: true })).toHaveCount(37);
 });
 
+test('a colleague who marks an absence in the moment of a save is seen on the sheet that was saved', async ({
+  phone,
+}) => {
+  const [asha, ravi] = await Promise.all([phone(people.asha), phone(people.ravi)]);
+  const sheets = [await asha.go('Chat'), await ravi.go('Chat')];
+  const boxes = sheets.map(sheet => sheet.getByRole('checkbox', { name: 'A/P, Meera Das' }));
+  for (const [index, sheet] of sheets.entries()) {
+    await sheet.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
+    await expect(boxes[index]!).toBeChecked();
+  }
+  await boxes[0]!.click();
+  // Asha's save overtakes the one of Ravi, whose phone has just loaded the sheet again.
+  const save = (index: number) => sheets[index]!.getByRole('button', { name: 'Save' }).click();
+  await ravi.page.route(callsOf(attendanceService, 'saveClassSheet'), async route => {
+    await save(0);
+    await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
+    await route.continue();
+  });
+  await save(1);
+  await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
+  await expect(boxes[1]!).not.toBeChecked();
+});
+
 test('a coaching student sees at home which lessons were missed', async ({ phone }) => {
   const [ravi, lena] = await Promise.all([phone(people.raviAtSummit), phone(people.lena)]);
   const chat = await ravi.go('Chat');

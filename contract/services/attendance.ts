@@ -13,6 +13,11 @@ import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
  * attendance is first taken for that person.
  */
 const personRow = 'record? days? id name';
+/**
+ * The reply to a saved sheet of students. `isOutdated`: a colleague has marked somebody in the same moment, and that letter
+ * stays, so the page has to load the sheet again.
+ */
+const savedSheet = { isOutdated: as<boolean | undefined>('outdated') };
 /** `place` and `className` are the class or section of a class's sheet. They are null in the sheet of the staff. */
 const sessionRow = 'place? session starts ends className?';
 /** `id` is the account of the student who is on leave. */
@@ -38,6 +43,7 @@ export const attendanceService = service('dwrChatService', {
     'updateOvAttendance',
     'staff',
     `${studentLists} ${nameLists} date className ${sheetParams} absentCount# presentCount# lateCount# notify:yes untapped[]`,
+    savedSheet,
   ),
 
   /**
@@ -128,6 +134,7 @@ export const subjectAttendanceService = service(
       'updateOvAttendanceC',
       'staff',
       `${studentLists} ${nameLists} date className ${sheetParams} subject:subject subjectName untapped[]`,
+      savedSheet,
     ),
   },
   { onlyFor: orgTypes.coaching },

@@ -96,10 +96,10 @@ export const colleaguesOf = ({ branch }: Caller) =>
 
 /**
  * Saves today's letters by account. Accounts that are not among `people` are ignored: a page that was opened long ago
- * can still list them. Returns false when letters were sent, but all of them for ignored accounts.
+ * can still list them. Returns undefined when letters were sent, but all of them for ignored accounts.
  *
  * For the `untapped` accounts, the page sends a letter only because it knew of none. A colleague may have marked them in
- * the same moment, or they have checked in: that letter stays.
+ * the same moment, or they have checked in: that letter stays. `isOutdated` says that the page shows another one.
  */
 export function takeAttendance(
   register: Register,
@@ -110,14 +110,16 @@ export function takeAttendance(
   const marked = people.filter(({ id }) => letters.has(String(id)));
   const isMarkedMeanwhile = ({ id }: Named) =>
     untapped.includes(String(id)) && !notTaken.includes(letterToday(register, register.read(id)));
-  store.transaction(() => {
+  const isOtherLetter = ({ id }: Named) => letterToday(register, register.read(id)) !== letters.get(String(id));
+  return store.transaction(() => {
+    const keptPeople = marked.filter(isMarkedMeanwhile);
     const changed = marked
-      .filter(person => !isMarkedMeanwhile(person))
+      .filter(person => !keptPeople.includes(person))
       .filter(person => markToday(register, person, letters.get(String(person.id))!));
     // Students who are present from the start get no news, but see "Present today" on their home screen.
     refreshHomes(changed.map(({ id }) => id));
+    return marked.length || !letters.size ? { isOutdated: keptPeople.some(isOtherLetter) } : undefined;
   });
-  return marked.length > 0 || !letters.size;
 }
 /**
  * "present" for all letters but "A" and "L", and also when there is no letter yet. Colleagues who are late have other

@@ -100,7 +100,7 @@ serve(attendanceService, {
     if (!session || !letters) return invalid;
     const refusal = refusalOfDay(caller, session, date, group);
     if (refusal) return refusal;
-    return takeAttendance(sessionRegister(session), studentsOf(group), letters, sent.untapped) ? {} : notAllowed;
+    return takeAttendance(sessionRegister(session), studentsOf(group), letters, sent.untapped) ?? notAllowed;
   },
 
   staffSheet(caller, { group }) {
@@ -188,9 +188,9 @@ serve(subjectAttendanceService, {
     if (subject.class !== group.class) return notAllowed;
     if (!letters) return invalid;
     if (!isNearToday(date)) return wrongPhoneDate;
-    return takeAttendance(lessonRegister(group.section, subject), studentsOf(group), letters, sent.untapped)
-      ? {}
-      : notAllowed;
+    return (
+      takeAttendance(lessonRegister(group.section, subject), studentsOf(group), letters, sent.untapped) ?? notAllowed
+    );
   },
 });
 

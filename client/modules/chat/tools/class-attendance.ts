@@ -119,7 +119,10 @@ interface SheetOptions {
   /** Whether the sheet has boxes for students who came late. */
   marksLate: boolean;
   load(): Promise<SubjectSheet>;
-  save(parameters: ReturnType<typeof parametersToSave>, isCorrection: boolean): Promise<unknown>;
+  save(
+    parameters: ReturnType<typeof parametersToSave>,
+    isCorrection: boolean,
+  ): Promise<{ isOutdated?: boolean | undefined }>;
   /** The id of the chosen subject. */
   subject?(): string;
   isOnView(): boolean;
@@ -134,7 +137,10 @@ function createStudentSheet(group: Group, { marksLate, save, ...options }: Sheet
     if (!prepared) return;
     const isCorrection = today.state.taken;
     const call = save(parametersToSave(prepared, { type: group.type, isCorrection }), isCorrection);
-    if (await ask(call, { successText: texts.saved })) prepared.markSaved();
+    const reply = await ask(call, { successText: texts.saved });
+    if (!reply) return;
+    prepared.markSaved();
+    if (reply.isOutdated) await today.renew();
   }
   return {
     today,

@@ -159,6 +159,11 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
   return {
     state,
     show,
+    /** Shows what the server has now, after a save that left a colleague's letters as they were. */
+    async renew() {
+      const loaded = await ask(load(), { coversPage: true });
+      if (loaded) fill(loaded);
+    },
     clear() {
       sheet.fill(undefined);
       Object.assign(state, { loaded: undefined, taken: false });
