@@ -404,6 +404,23 @@ test('a student whose exam gets another end while it is open is told, and goes o
   await exam.getByRole('radio').first().click();
   await expect(meera.page.getByText(/^This exam ends earlier now, at/)).toBeVisible();
   await expect(exam.getByRole('timer').last()).toHaveText(/^00:(20:00|1\d:\d\d)$/);
+
+  // The teacher begins to add time in the last minute, and is ready only after the end.
+  await staff.publishExam({ exam: key, published: false }, { effect: 'takesBack' });
+  await setTime('10:19:55');
+  await exam.getByRole('radio').last().click();
+  await expect(exam.getByText('Please wait: your teacher is changing this exam.')).toBeVisible();
+  await endAt('10:50');
+  await expect(exam.getByText('Exam time over. Thank you for Appearing.')).toBeHidden();
+  await exam.getByRole('radio').first().click();
+  await expect(exam.getByRole('status').getByText('Saved').last()).toBeVisible();
+  // The phone knows the new end without a network too, when the app is opened again.
+  await server.stop();
+  await meera.page.reload();
+  await meera.open(people.meera.account);
+  const examAgain = await openExams(meera);
+  await beginPractice(examAgain);
+  await expect(examAgain.getByRole('timer').last()).toHaveText(/^00:(30:00|2\d:\d\d)$/);
 });
 
 test('a student who has the paper open gets the questions that the teacher adds and corrects', async ({ phone }) => {
@@ -425,12 +442,13 @@ test('a student who has the paper open gets the questions that the teacher adds 
   await expect(exam.getByText('Saved').last()).toBeVisible();
   const added = { ...first!, exam: key, section, parent: noStem, text: 'Name a plant without leaves.' };
   await staff.addQuestion({ ...added, type: 'words', correct: '-1', options: '[]' });
+  await staff.changeSection({ section, name: 'Part A', remark: 'Answer any two', total: '' });
   await staff.publishExam({ exam: key, published: true });
 
   // Her next words are saved, and with them the phone hears of the change. She goes on writing meanwhile.
   await field.press('End');
   await field.pressSequentially('nitrogen, ', { delay: 50 });
-  await expect(meera.page.getByText('Please read again: Q1, Q4')).toBeVisible();
+  await expect(meera.page.getByText('Please read again: Part A, Q1, Q4')).toBeVisible();
   await field.pressSequentially('which the soil lacks');
   await expect(field).toHaveValue('To get nitrogen, which the soil lacks');
   await clickOnTop(exam, 'Next');

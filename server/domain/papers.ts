@@ -121,11 +121,13 @@ export const hasQuestionsBelow = ({ id }: ExamQuestion) =>
 export const noteGiven = ({ id }: Pick<Exam, 'id'>) =>
   store.run('update exam_question set given = 1 where exam = ? and given = 0', id);
 /**
- * Stands for the end of an exam and for everything that a student reads in its questions. A phone that has the paper open
+ * Stands for the end of an exam and for everything that a student reads in its paper. A phone that has the paper open
  * sees by it that the author has changed something since.
  */
-export const versionOf = ({ ends }: Pick<Exam, 'ends'>, questions: readonly ExamQuestion[]) =>
-  fingerprint(JSON.stringify([ends, questions.map(paperFields)])).slice(0, 12);
+export function versionOf(exam: Pick<Exam, 'id' | 'ends'>, questions: readonly ExamQuestion[]) {
+  const sections = sectionsOf(exam).map(({ id, name, remark }) => [id, name, remark]);
+  return fingerprint(JSON.stringify([exam.ends, sections, questions.map(paperFields)])).slice(0, 12);
+}
 /**
  * Whether every option keeps its index after an edit. Answers are stored as indexes, so an answer would stand for the
  * wrong option if its option had moved. Options may be reworded, and new ones added at the end.

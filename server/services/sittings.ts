@@ -163,7 +163,8 @@ serve(sittingService, {
   changedPaper(caller, { sheet }) {
     const exam = examOf(sheet);
     // While the author changes the paper, students go on with the one that they have.
-    if (!isPublished(exam) || isOver(exam)) return notAllowed;
+    if (!isPublished(exam)) return notAllowed;
+    if (isOver(exam)) return { errorCode: learningCodes.examOver };
     return { sections: sectionsOf(exam), time: wireNow(), name: caller.name, ...paperToAnswer(exam, caller, sheet) };
   },
   saveAnswer(caller, { sheet, answer, review, givenAt, changed, ...sent }) {

@@ -30,7 +30,7 @@ const records = createRecords<GivenExam>();
  * The name under which the device stores a list of exams: "list I2027-04-01" for the past ones of a month, and "list
  * A-1" for the coming ones, whose month is `allMonths`.
  */
-const listName = (over: boolean, month: string) => `list ${over ? 'I' : 'A'}${month}`;
+export const listName = (over: boolean, month: string) => `list ${over ? 'I' : 'A'}${month}`;
 function load(change: Partial<typeof state> = {}) {
   // All subjects are shown again, because the new list may have no exams in the chosen one.
   Object.assign(state, { subject: '', ...change });

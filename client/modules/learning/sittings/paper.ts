@@ -73,7 +73,8 @@ const textsOf = ({ text, options, files, marks, type }: SittingQuestion) =>
   JSON.stringify([text, options, files, marks, type]);
 /**
  * Takes over what the author has changed while the paper is open. The student stays at the same question, and keeps all
- * answers. Returns the labels of the questions that are new or have other words.
+ * answers. Returns the names of the sections that have other words, and the labels of the questions that are new or have
+ * other words.
  */
 export function changePaper({
   sections,
@@ -87,6 +88,11 @@ export function changePaper({
   const changedIds = new Set(
     questions.filter(one => !known.has(one.id) || textsOf(known.get(one.id)!) !== textsOf(one)).map(({ id }) => id),
   );
+  const sectionsBefore = new Map(paper.sections.map(section => [section.id, section]));
+  const changedSections = sections.filter(({ id, name, remark }) => {
+    const before = sectionsBefore.get(id);
+    return before && (before.name !== name || before.remark !== remark);
+  });
   const answers = new Map(paper.answers);
   const newQuestions = questions.map(one => {
     const { section, parent, marks, type, text, options, files } = one;
@@ -101,7 +107,8 @@ export function changePaper({
     answerableRows().findIndex(({ question }) => question === shown),
     0,
   );
-  return paper.rows.filter(({ question }) => changedIds.has(question.id)).map(({ label }) => label);
+  const changedRows = paper.rows.filter(({ question }) => changedIds.has(question.id));
+  return [...changedSections.map(({ name }) => name), ...changedRows.map(({ label }) => label)];
 }
 
 /** The key of the student's answer sheet, which every question of the paper brings along as its `key`. */

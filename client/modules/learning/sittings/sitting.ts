@@ -4,7 +4,7 @@
  */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
-import { learningCodes } from '../../../../contract/codes.ts';
+import { commonCodes, learningCodes } from '../../../../contract/codes.ts';
 import { limits } from '../../../../contract/paper.ts';
 import {
   allMonths,
@@ -31,12 +31,14 @@ import {
 } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
+import { keep } from '../answering/kept.ts';
 import { allAnswersOfPhone, keepChangedPaper, keepPaper, keptPaper } from '../answering/papers.ts';
 import { type GivenAnswer, readUnsent } from '../answering/stored-answers.ts';
 import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
 import { moduleTexts } from '../texts.ts';
 import { endOf, toDeviceTime } from '../times.ts';
+import { listName } from './given.ts';
 import {
   answerableRows,
   answerTo,
@@ -66,6 +68,8 @@ const state = store({
   exam: {} as GivenExam,
   /** Whether the student waits in the server's queue for the paper. */
   queued: false,
+  /** Whether the exam was still hidden when its time was over, because its author is changing it. */
+  isBeingChanged: false,
 });
 /** Whether the student has a paper open to answer it, also after the time is over. */
 let isPaperOpen = false;
@@ -271,8 +275,11 @@ function startClock() {
 async function askForNewestExam() {
   const began = performance.now();
   const reply = await quietly(examServer.givenExams, { over: false, month: allMonths });
-  if (reply) clock.sync(reply.time, performance.now() - began);
-  return reply?.exams.find(({ id }) => id === state.exam.id);
+  if (!reply) return undefined;
+  clock.sync(reply.time, performance.now() - began);
+  // If the page is opened again without a network, the exam has to end when it ends now, not when it did before.
+  void keep(listName(false, allMonths), reply.exams);
+  return reply.exams.find(({ id }) => id === state.exam.id);
 }
 /** Counts down to the exam's new end, and tells the student. */
 function changeEnd(newestExam: GivenExam) {
@@ -349,15 +356,47 @@ function showEnd(text: string, button: string, savedLine = () => '') {
 }
 const areAllSaved = () => !outbox.waitingCount && !photosLeft();
 const answersText = () => (areAllSaved() ? `Your answers are saved: ${attemptedText()}.` : keptText);
+const changingText = 'Please wait: your teacher is changing this exam.';
+const textAtEnd = () => (state.isBeingChanged ? `${answersText()} ${changingText}` : answersText());
+/** Asks whether an exam whose time is over here is "over" for good or "changing". Undefined if no answer came. */
+async function stateAfterEnd() {
+  let answer: 'over' | 'changing' | undefined;
+  const take = (newAnswer: typeof answer) => () => {
+    answer = newAnswer;
+  };
+  const sheetKey = sheetKeyOf(paper.rows[0]!.question);
+  await ask(examServer.changedPaper({ sheet: sheetKey }, { silent: true }), {
+    quiet: true,
+    onErrorCode: {
+      [learningCodes.examOver]: take('over'),
+      [learningCodes.otherDevice]: take('over'),
+      // The exam is hidden while its author changes it.
+      [commonCodes.notAllowed]: take('changing'),
+    },
+  });
+  return answer;
+}
+/** How often the phone asks for more time, while the student still has the paper open. */
+const askForMoreTimeEveryMs = 10_000;
 async function timeOver() {
   isRunning = false;
-  const takeBackEnd = showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
-  // A teacher may have given the students more time since they opened the paper.
-  const newestExam = await askForNewestExam();
-  const hasMoreTime = !!newestExam && endOf(newestExam) > endOf(state.exam);
-  if (!hasMoreTime || !isPaperOpen) return;
-  takeBackEnd();
-  changeEnd(newestExam);
+  state.isBeingChanged = false;
+  const { exam } = state;
+  const takeBackEnd = showEnd('Exam time over. Thank you for Appearing.', 'Submit', textAtEnd);
+  const isStillAtEnd = () => isPaperOpen && !isRunning && state.exam === exam;
+  // A teacher may have given the students more time since they opened the paper, or may be doing so now.
+  while (isStillAtEnd()) {
+    const newestExam = await askForNewestExam();
+    if (!isStillAtEnd()) return;
+    if (newestExam && endOf(newestExam) > endOf(exam)) {
+      takeBackEnd();
+      return changeEnd(newestExam);
+    }
+    const answer = await stateAfterEnd();
+    state.isBeingChanged = answer === 'changing';
+    if (answer === 'over') return;
+    await wait(askForMoreTimeEveryMs);
+  }
 }
 async function endExam() {
   if (!whileAnswering.mayLeaveQuestion(currentRow()!.question, 'on')) return;
