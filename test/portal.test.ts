@@ -110,8 +110,13 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await page.unroute(accountCalls);
   await page.reload();
 
+  // What happens to the account in one window of the portal happens in the others too.
+  const otherWindow = await page.context().newPage();
+  await otherWindow.goto(`${server.url}/portal`);
+  await otherWindow.getByRole('button', { name: 'My Profile' }).click();
   await page.getByRole('button', { name: 'Lock' }).click();
   await page.getByRole('button', { name: 'Unlock' }).waitFor();
+  await expect(otherWindow.getByRole('button', { name: 'Unlock' })).toBeVisible();
   await page.reload();
   await expect(page.getByText('Asha Rao')).toBeVisible();
   await page.getByLabel('Password').fill('Winter2026');
@@ -121,8 +126,9 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await page.getByLabel('Password').fill(password);
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'My Profile' }).waitFor();
+  await otherWindow.getByRole('button', { name: 'My Profile' }).waitFor();
   await page.getByRole('button', { name: 'Log Out' }).click();
-  await expect(page.getByLabel('User id')).toBeVisible();
+  for (const window of [page, otherWindow]) await expect(window.getByLabel('User id')).toBeVisible();
 
   // The workbench signs in as Asha, with the test account.
   await page.goto(`${server.url}/workbench`);

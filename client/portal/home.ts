@@ -23,7 +23,7 @@ import { showAddresses } from './addresses.ts';
 import { addHistoryEntry, connectBackButton } from './back.ts';
 import { showFellows } from './fellows.ts';
 import { showProfile } from './profile.ts';
-import { enterPortal, leavePortal, portal, signIn } from './session.ts';
+import { enterPortal, leavePortal, portal, reloadWindows, signIn } from './session.ts';
 import { newPasswordFields } from './signin.ts';
 
 const server = serviceOf(portalPeopleService);
@@ -59,7 +59,7 @@ const passwordScreen = formScreen({
  * nobody else at this computer should read.
  */
 async function lock() {
-  if (await ask(signIn.lock())) location.reload();
+  if (await ask(signIn.lock())) reloadWindows();
 }
 
 const menuEntries: { name: string; label: string; right: Right; open(): unknown }[] = [

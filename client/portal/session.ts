@@ -26,16 +26,39 @@ settings.textsByCode = {
   [portalCode.wrongOldPassword]: 'The old password is wrong.',
 };
 
+function connectWindows() {
+  try {
+    return new BroadcastChannel('portal');
+  } catch {
+    // A browser can deny this to a page in a frame of another site.
+    return undefined;
+  }
+}
+const otherWindows = connectWindows();
+/**
+ * Loads this window and all others of the portal anew. They share the open account: when it changes in one of them, the
+ * others would still show the person before, and send messages in the name of the new one.
+ */
+export function reloadWindows() {
+  otherWindows?.postMessage('');
+  location.reload();
+}
+otherWindows?.addEventListener('message', () => {
+  // Nobody is asked about a text that was not sent: whoever answers may be the next person at this computer.
+  window.addEventListener('beforeunload', event => event.stopImmediatePropagation(), { capture: true });
+  location.reload();
+});
+
 const loginCookie = 'ovUserLoginKey';
-/** Stores the key of the account that was opened, and reloads the page, which then shows that account. */
+/** Stores the key of the account that was opened, and loads the page anew, which then shows that account. */
 export function enterPortal({ key }: { key: string }) {
   writeCookie(loginCookie, key);
-  location.reload();
+  reloadWindows();
 }
 export async function leavePortal() {
   const reply = await ask(signIn.signOut());
   // After a failed call the reply is undefined. The server's own reply is null.
   if (reply === undefined) return;
   removeCookie(loginCookie);
-  location.reload();
+  reloadWindows();
 }
