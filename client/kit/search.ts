@@ -6,13 +6,12 @@
  */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { withoutTypography } from '../../contract/names.ts';
 import { typed } from './typed.ts';
 
 export const searchBox = (label: string, text: string, change: (text: string) => unknown, placeholder = label) =>
   html`<input class="input search" type="search" aria-label=${label} placeholder=${placeholder} .value=${live(text)}
     @input=${(event: Event) => change(typed(event))}>`;
-/** Some phones type "D’Souza", and others "D'Souza". Some write the "ड़" of "चोपड़ा" in one character, others in two. */
-const withoutTypography = (text: string) => text.normalize().toLowerCase().replaceAll('’', "'");
 /** Blanks around the typed text don't count: phones add one after every word that they suggest. */
 export const nameContains = (name: string, text: string) =>
   withoutTypography(name).includes(withoutTypography(text.trim()));

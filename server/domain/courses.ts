@@ -4,6 +4,7 @@
  * studies; in a coaching institute only the chapters that are taught in their batch.
  */
 import { escapeName } from '../../contract/attachments.ts';
+import { withoutTypography } from '../../contract/names.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { holds } from '../../contract/rights.ts';
 import {
@@ -231,11 +232,11 @@ export const topicsOf = (chapter: number) =>
  * The chapters and topics of a student's courses whose names contain a text. Upper and lower case make no difference.
  */
 export function searchCourses(caller: Caller, text: string) {
-  const wanted = text.trim().toLowerCase();
+  const wanted = withoutTypography(text.trim());
   if (!wanted) return { chapters: [], topics: [] };
   const search = <Row extends { name: string }>(sql: string) =>
     // The names are compared here and not in SQL, because the database ignores case only for the letters A to Z.
-    findAll<Row>(caller, sql).filter(({ name }) => name.toLowerCase().includes(wanted));
+    findAll<Row>(caller, sql).filter(({ name }) => withoutTypography(name).includes(wanted));
   return {
     chapters: search<{ name: string; id: number; colour: string }>(
       `select c.id, c.name, s.colour from ${chaptersSql} where ${maySeeChapterSql(caller)} order by s.id, c.id`,

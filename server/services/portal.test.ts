@@ -82,6 +82,10 @@ test('only the person who gets the one-time password can choose a password, and 
   const messagesBefore = readOutbox().length;
   await stranger.signIn.sendPassword({ contact: demoPhones.ravi, name: 'Somebody Else' });
   assert.equal(readOutbox().length, messagesBefore);
+  // The office has written the name on another keyboard than its owner, with other signs for "ड़" and the apostrophe.
+  store.run('update person set last_name = ? where phone = ?', "चोप\u0921\u093cा D'Souza", demoPhones.dev);
+  await stranger.signIn.sendPassword({ contact: demoPhones.dev, name: 'Dev चोप\u095cा D’Souza' });
+  assert.equal(readOutbox().length, messagesBefore + 1);
 
   // After 15 wrong passwords the stranger's device can try no more, not even the right one.
   for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refused(portalCode.wrongPassword));
