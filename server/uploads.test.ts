@@ -192,6 +192,7 @@ test('files can be read by people of their institute, and removed by their sende
 });
 
 test('files on a website can be read by everybody, and their sender can no longer remove them', async () => {
+  const greenfield = store.one<{ organisation: number }>('select organisation from branch where id = 1')!.organisation;
   const ravi = signIn(demoPhones.ravi);
   const { id: slide } = await upload(ravi, 'a.txt', 'a', { module: 'WEBSITE' });
   const { id: news } = await upload(ravi, 'b.txt', 'b');
@@ -206,6 +207,21 @@ test('files on a website can be read by everybody, and their sender can no longe
     const removal = await fetch(`${address}/Upload/RemoveFile/${file}`, { method: 'POST', headers: { cookie: ravi } });
     assert.equal(removal.status, 404);
     assert.equal((await get(`download/${file}`, '')).status, 200);
+  }
+  // A branch that was closed has no website, and neither has an institute whose file says so.
+  const { rules } = store.one<{ rules: string }>('select rules from organisation where id = ?', greenfield)!;
+  const endings: [end: () => unknown, undo: () => unknown][] = [
+    [() => store.change('branch', 1, { active: 0 }), () => store.change('branch', 1, { active: 1 })],
+    [
+      () =>
+        store.change('organisation', greenfield, { rules: JSON.stringify({ ...JSON.parse(rules), website: false }) }),
+      () => store.change('organisation', greenfield, { rules }),
+    ],
+  ];
+  for (const [end, undo] of endings) {
+    end();
+    for (const file of [slide, news]) assert.equal((await get(`download/${file}`, '')).status, 404, String(end));
+    undo();
   }
   // When the office withdraws a page of the community, its posts and their files leave the website too.
   const { id: posted } = await upload(ravi, 'c.txt', 'c');

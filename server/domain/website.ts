@@ -8,6 +8,7 @@ import { toTicks } from '../../contract/website.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { fileOf, ownFiles, type StoredFile } from './files.ts';
+import { rulesOf } from './rules.ts';
 import { idOfKey, signedKey } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
@@ -142,14 +143,18 @@ export const removePicture = ({ album, file }: Picture) =>
  * website shows the record.
  */
 const instituteSql: Record<string, string> = {
-  website_part: 'select organisation from branch where id = ?',
+  website_part: 'select organisation from branch where id = ? and active = 1',
   // A withdrawn page takes its posts off the website.
   post: `select post.organisation from post join community_page page on page.id = post.page
-    where post.id = ? and post.website = 1 and page.active = 1`,
-  notice: 'select organisation from notice n join branch b on b.id = n.branch where n.id = ? and website = 1',
+    where post.id = ? and post.website = 1 and page.active = 1
+      and exists (select 1 from branch where organisation = post.organisation and active = 1
+        and branch.id = coalesce(post.branch, branch.id))`,
+  notice: `select organisation from notice n join branch b on b.id = n.branch
+    where n.id = ? and website = 1 and b.active = 1`,
 };
 /** Whether the website of the file's institute shows the file. Then everybody may read it. */
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
+  rulesOf(organisation).website &&
   store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
     const [table = '', firstNumber = ''] = record.split(' ');
     const sql = instituteSql[table];
