@@ -68,6 +68,8 @@ export const styleOf = (design: Design) =>
  * The side padding `50vw - 36rem` keeps the content of wide pages in a column of 72rem. In a card, the link with the
  * class "whole" covers the whole card. Between two sections without a tint there is the padding of one, not of both. The
  * tick before a feature is drawn by two borders of a turned box. News keep the tabs between the columns of a pasted table.
+ * Until a picture has loaded, it takes the room of a usual photo: browsers would load a whole album at once if all its
+ * pictures had no height.
  */
 const layout = `
 *, ::before, ::after { box-sizing: border-box }
@@ -80,7 +82,7 @@ h2 { font-size: clamp(1.75rem, 3.6vw, 2.75rem) }
 h3 { font-size: 1.3125rem; line-height: 1.3 }
 ul { list-style: none }
 p { white-space: pre-line; text-wrap: pretty }
-img { display: block; width: 100%; object-fit: cover; background: var(--tint) }
+img { display: block; width: 100%; aspect-ratio: auto 4/3; object-fit: cover; background: var(--tint) }
 a { color: var(--accent); text-underline-offset: .2em }
 :focus-visible { outline: 3px solid var(--accent); outline-offset: 3px }
 small, time { color: var(--quiet); font-size: .9375rem }

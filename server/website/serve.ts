@@ -7,7 +7,11 @@ import { websiteParts } from '../domain/website.ts';
 import { firstPage } from './first-page.ts';
 import { albumPage, newsPage, type View, videosPage } from './pages.ts';
 
-/** The sandbox gives a page an origin of its own, so it can't reach what the app stores under the server's address. */
+/**
+ * The sandbox gives a page an origin of its own, so it can't reach what the app stores under the server's address. No
+ * script runs, because `default-src` allows none. The sandbox allows them only since browsers otherwise ignore
+ * `loading="lazy"`, and load all pictures of a long album at once.
+ */
 const policy = [
   "default-src 'none'",
   `img-src 'self' ${pictureSite}`,
@@ -15,7 +19,7 @@ const policy = [
   "base-uri 'none'",
   "form-action 'none'",
   "frame-ancestors 'none'",
-  'sandbox allow-popups allow-popups-to-escape-sandbox allow-top-navigation-by-user-activation allow-downloads',
+  'sandbox allow-scripts allow-popups allow-popups-to-escape-sandbox allow-top-navigation-by-user-activation allow-downloads',
 ].join('; ');
 const notFoundPage =
   '<!doctype html><html lang="en"><meta name="viewport" content="width=device-width"><title>Not found</title><p>There is no such page here yet.</p></html>';
