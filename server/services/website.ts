@@ -14,7 +14,7 @@ import {
 import { designs, type FormName, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
-import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { invalid, notAllowed, notFound, refuse } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
 import {
   addPart,
@@ -148,7 +148,7 @@ serve(websiteService, {
   },
   saveProgramme({ branch }, { number, seen, ...texts }) {
     const programme = partsOf(branch, 'programme').find(one => one.number === Number(number));
-    return programme ? save(programme, texts, seen) : notAllowed;
+    return programme ? save(programme, texts, seen) : notFound;
   },
   saveProgrammePicture: (caller, { picture, programme }) => replacePicture(caller, programme, picture),
   deleteProgramme: (_, { programme }) => (isPermanent(programme) ? notAllowed : deletePart(programme)),
