@@ -2,6 +2,7 @@
  * Stories of the home, which people open as "Erp": the feed with its notices, the dashboard, the calendar and the drive.
  */
 import type { FrameLocator } from '@playwright/test';
+import { roles } from '../contract/records.ts';
 import { calendarService } from '../contract/services/calendar.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';
@@ -9,6 +10,7 @@ import { courseService } from '../contract/services/courses.ts';
 import { driveService } from '../contract/services/drive.ts';
 import { feedService } from '../contract/services/feed.ts';
 import { noticeService } from '../contract/services/notices.ts';
+import { peopleService, placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { callsOf, clickOnTop, dayFrom, expect, people, test } from './fixture.ts';
 
@@ -66,6 +68,29 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await kiran.getByRole('tab', { name: 'Drive' }).click();
   await expect(kiran.getByRole('button', { name: 'Forms and timetables' })).toBeVisible();
   await expect(kiran.getByRole('button', { name: 'Practice papers, class 7' })).toBeHidden();
+});
+
+test('a pupil who is moved while the home is open sees the news and the homework of the new class', async ({
+  phone,
+}) => {
+  const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
+  const home = await nina.go('Erp');
+  await home.getByRole('tab', { name: 'Homework' }).click();
+  const homework = home.getByRole('heading', { name: 'Mathematics, exercise 5.1' });
+  await expect(homework).toBeVisible();
+
+  const { places } = await asha.service(placeService).places({ counts: 'everybody' });
+  const idOf = (section: string) => places.find(({ className, name }) => className === '7' && name === section)!.id;
+  const office = asha.service(peopleService);
+  const { id } = (await office.students({ place: idOf('B') })).students.find(({ name }) => name === 'Nina Paul')!;
+  const unchanged = { first: '', last: '', phones: '', mail: '', mother: '', father: '', address: '' };
+  const move = { from: idOf('B'), to: idOf('A'), changed: 'place' };
+  await office.changeDetails({ ...unchanged, ...move, member: id, role: roles.student });
+  await expect(home.getByText('Nina Paul, 7 A')).toBeVisible();
+  await expect(homework).toBeHidden();
+  // News for the whole school are still there, as after a new start.
+  await home.getByRole('tab', { name: 'Activity' }).click();
+  await expect(home.getByText('Sports day photos')).toBeVisible();
 });
 
 test('notices arrive on top by themselves, newest first, for those to whom they were written', async ({ phone }) => {
@@ -262,7 +287,9 @@ test('in a month without entries the calendar shows the next month that has some
   await expect(home.getByRole('row', { name: /Fair .* Event/ })).toBeVisible();
 });
 
-test('people can delete the files that they added to the drive, and no others', async ({ phone }) => {
+test('people can delete the files that they added to the drive, and those of colleagues who don’t manage it', async ({
+  phone,
+}) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'Drive' }).click();
@@ -278,8 +305,8 @@ test('people can delete the files that they added to the drive, and no others', 
   const remove = home.getByRole('button', { name: 'Delete wrong.pdf' });
   await remove.waitFor();
   await asha.screenshot('drive');
-  // The files of other people have no Delete button.
-  await expect(home.getByRole('button', { name: /^Delete/ })).toHaveCount(1);
+  // The leave form was added by a teacher who has no right to the drive.
+  await expect(home.getByRole('button', { name: 'Delete Leave form.pdf' })).toBeVisible();
   await remove.click();
   await home.getByRole('dialog').getByRole('button', { name: 'Yes' }).click();
   await expect(remove).toBeHidden();

@@ -16,13 +16,14 @@ export const [person] = peopleOf(account, readPeople());
 export const ownName = [account.firstName, account.lastName].filter(Boolean).join(' ');
 export const isStudent = account.role === roles.student;
 export const isSchool = account.type === orgTypes.school;
+/** The account with the class that the shell has heard of last: this page may have been open since before a move. */
+export const newestAccount = () => readAccounts().find(({ id }) => id === account.id) ?? account;
 /**
  * "Meera Das, 7 B": a family with several children sees whose page is open. A coaching institute's student can be in
  * several courses, so the name stands alone.
  */
 export function nameAndClass() {
-  // The stored class is the newest: this page may have been open since before the student was promoted.
-  const { className, sectionName } = readAccounts().find(({ id }) => id === account.id) ?? account;
+  const { className, sectionName } = newestAccount();
   const classAndSection = isSchool && [className, sectionName].filter(Boolean).join(' ');
   return [ownName, classAndSection].filter(Boolean).join(', ');
 }

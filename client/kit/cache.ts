@@ -2,7 +2,7 @@
 import { roles } from '../../contract/records.ts';
 import type { Table } from '../../contract/tables.ts';
 import type { Outcomes, Statement, Value } from '../device/database.ts';
-import { account } from '../frame/session.ts';
+import { account, newestAccount } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
@@ -40,7 +40,7 @@ export async function prepareTables(tables: readonly Table[], nextStatements: re
 }
 
 /** The section or batch of the open account, as the local tables store it: without one, the text is empty. */
-export const storedSection = account.section ?? '';
+export const storedSection = () => newestAccount().section ?? '';
 /** The columns that name the account to which a row belongs. */
 export type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 /**
@@ -49,5 +49,5 @@ export type OwnColumn = 'member' | 'branch' | 'section' | 'role';
  */
 export const ownerConditionOf = ({ columns: { member, branch, section, role } }: Table<OwnColumn>) => ({
   sql: `((${member}=? and ${branch}=? and ${role}<>?) OR (${member}=? and ${section}=? and ${role}=?))`,
-  values: [account.member, account.branch, roles.student, account.member, storedSection, roles.student],
+  values: [account.member, account.branch, roles.student, account.member, storedSection(), roles.student],
 });

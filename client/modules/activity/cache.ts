@@ -48,7 +48,7 @@ export function insertOwn<Column extends string>(
   { name, columns }: Table<Column | OwnColumn>,
   newRows: readonly NewRow<Column>[],
 ): Statement[] {
-  const owner = { member: account.member, branch: account.branch, section: storedSection, role: account.role };
+  const owner = { member: account.member, branch: account.branch, section: storedSection(), role: account.role };
   const completeRows = newRows.map(row => ({ ...row, ...owner }) as Record<Column | OwnColumn, Value>);
   if (!completeRows[0]) return [];
   const fields = Object.keys(completeRows[0]) as (Column | OwnColumn)[];

@@ -71,7 +71,7 @@ interface StoredRow {
 const accountColumns = {
   [columns.member]: account.member,
   [columns.branch]: account.branch,
-  [columns.section]: storedSection,
+  [columns.section]: storedSection(),
   [columns.role]: account.role,
 };
 const partJoiner = '@@';

@@ -6,11 +6,12 @@ import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type FeedItem, feedService, isReplaceable, mostFeedItems } from '../../../../contract/services/feed.ts';
 import { feedItems } from '../../../../contract/tables.ts';
+import { onAccountsStored } from '../../../device/accounts.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
 import { shell } from '../../../frame/shell.ts';
 import { quietly } from '../../../kit/ask.ts';
-import { sql } from '../../../kit/cache.ts';
+import { sql, storedSection } from '../../../kit/cache.ts';
 import { redraw, store } from '../../../kit/draw.ts';
 import { untilOnView } from '../../../kit/focus.ts';
 import type { IconName } from '../../../kit/icons.ts';
@@ -138,6 +139,17 @@ async function fetchNew() {
   return items.length > 0;
 }
 const lookForNew = createRefresher(fetchNew, { alsoWhenHidden: true });
+
+let shownSection = storedSection();
+/** Shows the news of the new class once a student was moved. Those of the old one would stay until the next start. */
+async function followMove() {
+  if (storedSection() === shownSection) return;
+  shownSection = storedSection();
+  needsNewest = isSchool && isStudent;
+  await showStored();
+  await lookForNew();
+}
+onAccountsStored(followMove);
 
 /** The question about notifications has a script of its own, so that the home is drawn sooner. */
 const loadedLater = store({ notificationOffer: (): TemplateResult | '' => '' });
