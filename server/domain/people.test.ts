@@ -301,6 +301,7 @@ test('a terminated student keeps all records, and has no account to open until t
     place,
     classId,
   });
+  assert.ok(sessionByKey(maya.sender.session), 'her family stays signed in');
   await assert.rejects(people(asha()).takeBackStudent({ student: id }), refused(activityCodes.duplicate));
   await people(asha()).endStudents({ students: [key], reason: 'Was here before' });
   await people(asha()).takeBackStudent({ student: id });

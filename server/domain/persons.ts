@@ -42,15 +42,22 @@ export const personOf = ({ phone, first, last }: Identity) =>
 const holdNumber = (phone: string) =>
   store.run('insert into phone(number) values (?) on conflict(number) do update set number = excluded.number', phone);
 /**
- * Called before a number gets an account. If none of its accounts can be opened any more, the phone company may have
- * given it to a new owner: then the PIN and the devices of the old one are forgotten.
+ * Called before a number gets the account of somebody. If none of its accounts can be opened any more, the phone company
+ * may have given it to a new owner: then the PIN and the devices of the old one are forgotten.
  */
-function takeNumber(phone: string) {
+function takeNumber(identity: Identity) {
+  const { phone } = identity;
   const isNew = !store.one('select 1 from phone where number = ?', phone);
   holdNumber(phone);
   // Without earlier accounts, nobody is known to have given the number up. It can be a parent's second one, which gets a
   // brother's or sister's account and stays with the family.
   if (isNew) return;
+  const lastOwner = store.one<{ person: number }>(
+    'select a.person from account a join person p on p.id = a.person where p.phone = ? order by a.id desc limit 1',
+    phone,
+  );
+  // Somebody has come back, or goes to another branch.
+  if (lastOwner && lastOwner.person === personOf(identity)) return;
   // A person who never had an account still has the number.
   const isUsed = store.one(
     `select 1 from person p left join account a on a.person = p.id
@@ -75,7 +82,7 @@ export function leaveNumber(phone: string, { id, person }: Account) {
 }
 /** The id of the person with this name and number, who is added if there is none yet. */
 export function keepPerson(identity: Identity) {
-  takeNumber(identity.phone);
+  takeNumber(identity);
   return personOf(identity) ?? addPerson(identity);
 }
 function addPerson(identity: Identity) {
@@ -98,7 +105,7 @@ export function renamePerson(caller: Caller, account: Account, identity: Identit
   const { phone } = identity;
   const { phone: oldPhone } = identityOf(account);
   holdNumber(oldPhone);
-  if (phone !== oldPhone) takeNumber(phone);
+  if (phone !== oldPhone) takeNumber(identity);
   const namesake = personOf(identity);
   // "asha rao" and "Asha Rao" are the same person, so this correction is for all accounts.
   const isSamePerson = namesake === person;
