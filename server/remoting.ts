@@ -126,10 +126,15 @@ export interface Sender {
 
 /** Finds a method that all institutes have, or one that only institutes of the given types have. */
 function findMethod({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
-  const addresses = possibleAddresses(`${context} ${service}.${method}`, types);
-  const servedMethod = addresses.map(address => methodsByAddress.get(address)).find(Boolean);
-  if (!servedMethod) throw new BrokenCall(`There is no method ${service}.${method}.`);
-  return servedMethod;
+  const findFor = (callersTypes: readonly OrgType[]) =>
+    possibleAddresses(`${context} ${service}.${method}`, callersTypes)
+      .map(address => methodsByAddress.get(address))
+      .find(Boolean);
+  const servedMethod = findFor(types);
+  if (servedMethod) return servedMethod;
+  // The institute's file had named the wrong kind, and the app was open while somebody corrected it.
+  if (findFor(Object.values(orgTypes))) throw new BrokenCall('Your institute has changed. Please open the app again.');
+  throw new BrokenCall(`There is no method ${service}.${method}.`);
 }
 /**
  * Checks the arguments, runs the handler and returns the reply for the wire. A handler that has to wait returns a

@@ -5,6 +5,7 @@ import { unwritten } from '../../client/remote/client.ts';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { roles } from '../../contract/records.ts';
 import { attendanceService } from '../../contract/services/attendance.ts';
+import { coachingCourseService } from '../../contract/services/batches.ts';
 import { branchService } from '../../contract/services/branches.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService } from '../../contract/services/classes.ts';
@@ -280,6 +281,8 @@ test('the file of a new school adds its administrator, and prices and exams as s
   assert.match(applyInstitute(asCoaching).join(' '), /It is a coaching institute now/);
   assert.match(applyInstitute(school).join(' '), /It is a school now/);
   const rita = actAs('8000000001');
+  // What a phone reads that still has the coaching institute open.
+  await assert.rejects(rita.service(coachingCourseService).courses({ list: 'names' }), /open the app again/);
   // In the community the institute and its branch have a page from the beginning. "S@Y" is a main page of a school.
   const pages = async () => (await rita.service(communityService).newPosts({ newest: noneOnPhone })).pages;
   assert.deepEqual(
