@@ -2,7 +2,7 @@
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { today } from './clock.ts';
-import { type InstituteInWork, type NamedRow, syncRows } from './institute-rows.ts';
+import { correctNames, type InstituteInWork, type NamedRow, syncRows } from './institute-rows.ts';
 import type { Grade } from './marks.ts';
 import { tellPeople } from './news.ts';
 
@@ -283,6 +283,18 @@ const examsIn = ({ 'term exams': exams }: Institute): Given[] =>
   exams.map(({ name, value }) => ({ name, classes: value.classes }));
 /** Saves the exams of one class, and tells its students of results that they can see from now on. */
 function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], mayLose: MayLose, inWork: ReportAndChange) {
+  const rows = {
+    table: 'term_exam',
+    where: { class: schoolClass.id },
+    what: `for ${schoolClass.name} the exam`,
+    mayRemove: mayLose,
+  };
+  correctNames(
+    rows,
+    exams.map(({ name }) => name),
+    inWork.report,
+    isExamUnused,
+  );
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({
     name: exam.name,
@@ -292,17 +304,7 @@ function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], mayLose: May
   }));
   closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, mayLose, inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
-  syncRows(
-    {
-      table: 'term_exam',
-      where: { class: schoolClass.id },
-      what: `for ${schoolClass.name} the exam`,
-      mayRemove: mayLose,
-    },
-    wanted,
-    inWork.report,
-    isExamUnused,
-  );
+  syncRows(rows, wanted, inWork.report, isExamUnused);
   const published = publishedExamsOf(schoolClass);
   const isIn = (exams: readonly NamedRow[], { id }: NamedRow) => exams.some(exam => exam.id === id);
   for (const exam of published) if (!isIn(publishedBefore, exam)) announceResults(exam, true);
@@ -369,8 +371,10 @@ export function saveGrades({ grades, 'rating areas': areas }: Institute, { headB
   }));
   keepGrades(headBranch, wantedGrades);
   syncRows({ table: 'grade', where: { branch: headBranch }, what: 'the grade' }, wantedGrades, report);
+  const areaRows = { table: 'rating_area', where: { branch: headBranch }, what: 'the rating area' };
+  correctNames(areaRows, areas.value, report, isAreaUnused);
   syncRows(
-    { table: 'rating_area', where: { branch: headBranch }, what: 'the rating area' },
+    areaRows,
     areas.value.map(name => ({ name })),
     report,
     isAreaUnused,

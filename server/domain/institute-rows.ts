@@ -31,6 +31,56 @@ interface RowsToSync {
   /** Whether the row with this name may be deleted. Left out if all may be. */
   mayRemove?(name: string): boolean;
 }
+/** Whether two words differ by one letter, or by two that have changed places, as "uint" and "unit". */
+function isSlip(one: string, other: string) {
+  let start = 0;
+  while (start < one.length && one[start] === other[start]) start++;
+  let end = 0;
+  while (end < Math.min(one.length, other.length) - start && one.at(-1 - end) === other.at(-1 - end)) end++;
+  const [left, right] = [one, other].map(word => word.slice(start, word.length - end)) as [string, string];
+  return (left.length < 2 && right.length < 2) || (left.length === 2 && left === [...right].reverse().join(''));
+}
+/** Whether a word is neither a number nor a numeral, which tell "Test II" from "Test III". */
+const isWord = (word: string) => /^[a-z]{3,}$/.test(word) && !/^[ivxl]+$/.test(word);
+/**
+ * Whether one name is the other with a typing mistake, as "Uint Test" for "Unit Test". Words of three letters have to be
+ * equal: "Jan Test" and "Jun Test" are two exams.
+ */
+export function isMistyped(one: string, other: string) {
+  const [words, otherWords] = [one, other].map(name => name.toLowerCase().split(/[\s.,-]+/)) as [string[], string[]];
+  const differing = words.findIndex((word, index) => word !== otherWords[index]);
+  if (words.length !== otherWords.length) return false;
+  if (differing < 0) return true;
+  const [word, otherWord] = [words[differing]!, otherWords[differing]!];
+  const areOthersEqual = words.slice(differing + 1).join(' ') === otherWords.slice(differing + 1).join(' ');
+  const isLongEnough = Math.max(word.length, otherWord.length) > 3;
+  return areOthersEqual && isLongEnough && isWord(word) && isWord(otherWord) && isSlip(word, otherWord);
+}
+/**
+ * Corrects the names of rows that had a typing mistake in the last file. Only rows in use need that, since `syncRows`
+ * replaces all others. Otherwise the marks of "Uint Test" would keep this name, and "Unit Test" would have none.
+ */
+export function correctNames(
+  { table, where, what }: RowsToSync,
+  wanted: readonly string[],
+  report: Report,
+  isUnused: (id: number) => boolean,
+) {
+  const conditions = Object.keys(where).map(column => `${column} = ?`);
+  const storedRows = store.all<NamedRow>(
+    `select id, name from ${table} where ${conditions.join(' and ')} order by id`,
+    ...Object.values(where),
+  );
+  const unwanted = storedRows.filter(({ name }) => !wanted.includes(name));
+  for (const name of wanted.filter(name => !storedRows.some(row => row.name === name))) {
+    const row = unwanted.find(stored => isMistyped(stored.name, name) && !isUnused(stored.id));
+    if (!row) continue;
+    unwanted.splice(unwanted.indexOf(row), 1);
+    store.change(table, row.id, { name });
+    report.push(`Corrected ${what} ${row.name}: it is called ${name} now.`);
+  }
+}
+
 /**
  * Makes the rows of a table the same as the `wanted` ones. A wanted row changes the row with the same name, or is added if
  * there is none. Rows that aren't wanted are deleted, unless they are in use. Callers leave out `isUnused` if

@@ -24,6 +24,7 @@ import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../test
 import { FileFaults } from '../written-file.ts';
 import { accountsOf } from './accounts.ts';
 import { today } from './clock.ts';
+import { isMistyped } from './institute-rows.ts';
 import { applyFile, applyInstitute, reapplyFile } from './institutes.ts';
 
 before(openDemo);
@@ -92,6 +93,20 @@ test('an unchanged file changes nothing, and a changed one only what is differen
   assert.match(applyInstitute(greenfield).join(' '), /Leela Menon is an administrator of Lakeside again/);
 });
 
+test('a typing mistake is told from the name of another exam', () => {
+  for (const [one, other, expected] of [
+    ['Haf Yearly', 'Half Yearly', true],
+    ['unit test 1', 'Unit-Test 1', true],
+    ['Frist Term', 'First Term', true],
+    ['Unit Test 1', 'Unit Test 2', false],
+    ['Test VIII', 'Test XIII', false],
+    ['First Term', 'Final Term', false],
+    ['Term A', 'Term B', false],
+    ['Jan Test', 'Jun Test', false],
+  ] as const)
+    assert.equal(isMistyped(one, other), expected, `${one}, ${other}`);
+});
+
 test('a changed file keeps the marks, grades and answers that people have entered', () => {
   const closed = greenfield.replace('    teachers enter marks: yes\n', '');
   // The 5 is the name of a class.
@@ -102,6 +117,12 @@ test('a changed file keeps the marks, grades and answers that people have entere
   const before = maxima();
   const lower = applyInstitute(greenfield.replace('marks: 100', 'marks: 50'));
   assert.match(lower[0]!, /has a mark of \d+ in Unit Test: its maximum marks stay/);
+  assert.deepEqual(maxima(), before);
+  // Somebody corrects a typing mistake after teachers have entered marks.
+  const mistyped = greenfield.replace('  Unit Test:', '  Uint Test:').replace('Behaviour,', 'Behavour,');
+  const correction = /Corrected the rating area Behavi?our: .*Corrected for 7 the exam U\w+ Test: /;
+  assert.match(applyInstitute(mistyped).join(' '), correction);
+  assert.match(applyInstitute(greenfield).join(' '), correction);
   assert.deepEqual(maxima(), before);
 
   // The office renames a subject with marks out of 30, but the file still has the old name. When the file's exams change,
