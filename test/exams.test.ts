@@ -453,6 +453,8 @@ test('a student who has the paper open gets the questions that the teacher adds 
   await expect(field).toHaveValue('To get nitrogen, which the soil lacks');
   await clickOnTop(exam, 'Next');
   await expect(exam.getByText('Name a plant without leaves.').last()).toBeVisible();
+  // Whoever has missed the message still finds what is new.
+  await expect(exam.getByRole('article', { name: 'Q4' }).getByText('New', { exact: true })).toBeVisible();
   await field.fill('A cactus');
   await clickOnTop(exam, 'Exit');
   await expect(exam.getByText('Answered: 2/4')).toBeVisible();

@@ -2,6 +2,7 @@
  * The exam paper that is open. Students answer it or read their results in it, and teachers preview it. `fillPaper`
  * fills it for one of these purposes, then `go(sheet)` of `sheet.ts` shows it.
  */
+import { html } from 'lit-html';
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SittingQuestion } from '../../../../contract/services/exams.ts';
 import { store } from '../../../kit/draw.ts';
@@ -56,6 +57,8 @@ export const paper = store({
   answers: new Map<string, AnswerParts>(),
   /** The position in `answerableRows()` of the question that is shown. */
   current: 0,
+  /** What the author has done to questions since the paper was opened, by the question's id. */
+  changes: new Map<string, 'New' | 'Changed'>(),
 });
 
 export function fillPaper(
@@ -66,7 +69,15 @@ export function fillPaper(
     questions.map(({ id, answer, answerFiles, review }) => [id, { answer, files: answerFiles, review }]),
   );
   const step = settings.mode === 'result' ? 'questions' : 'cover';
-  Object.assign(paper, { settings, sections, rows: numbered(questions), answers, current: 0, step });
+  Object.assign(paper, {
+    settings,
+    sections,
+    rows: numbered(questions),
+    answers,
+    current: 0,
+    step,
+    changes: new Map(),
+  });
 }
 
 const textsOf = ({ text, options, files, marks, type }: SittingQuestion) =>
@@ -85,9 +96,10 @@ export function changePaper({
 }) {
   const shown = currentRow()?.question;
   const known = new Map(paper.rows.map(({ question }) => [question.id, question]));
-  const changedIds = new Set(
-    questions.filter(one => !known.has(one.id) || textsOf(known.get(one.id)!) !== textsOf(one)).map(({ id }) => id),
-  );
+  const changed = questions.filter(one => !known.has(one.id) || textsOf(known.get(one.id)!) !== textsOf(one));
+  const changedIds = new Set(changed.map(({ id }) => id));
+  const changes = new Map(paper.changes);
+  for (const { id } of changed) changes.set(id, known.has(id) ? (changes.get(id) ?? 'Changed') : 'New');
   const sectionsBefore = new Map(paper.sections.map(section => [section.id, section]));
   const changedSections = sections.filter(({ id, name, remark }) => {
     const before = sectionsBefore.get(id);
@@ -102,7 +114,7 @@ export function changePaper({
     answers.set(one.id, { answer: one.answer, files: one.answerFiles, review: one.review });
     return one;
   });
-  Object.assign(paper, { sections, rows: numbered(newQuestions), answers });
+  Object.assign(paper, { sections, rows: numbered(newQuestions), answers, changes });
   paper.current = Math.max(
     answerableRows().findIndex(({ question }) => question === shown),
     0,
@@ -125,6 +137,11 @@ export const attemptedText = () => {
   const answered = rows.filter(({ question }) => isAnswered(question));
   return `${answered.length}/${rows.length}`;
 };
+/** Says at a question that its author has changed it: the message about that is short, and a student who writes misses it. */
+export function changeTag({ id }: SittingQuestion) {
+  const change = paper.changes.get(id);
+  return change ? html`<span class="tag warn">${change}</span>` : '';
+}
 export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
 /**

@@ -12,6 +12,7 @@ import {
   answerableRows,
   answerTo,
   changeAnswer,
+  changeTag,
   currentRow,
   isAnswered,
   paper,
@@ -109,7 +110,8 @@ export const oneQuestion: Screen = {
     const { question, label, stem } = currentRow()!;
     return html`${progressView()}
       <article class="card" aria-label=${label}>
-        <h2>${label} ${paper.settings.marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}</h2>
+        <h2>${label} ${paper.settings.marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}
+          ${changeTag(question)}</h2>
         ${stem ? html`<div class="stem">${questionContent(stem)}</div>` : ''}${questionContent(question)}
         ${answerField(question)}
         <label class="field check"><span>Mark for review</span><input type="checkbox"

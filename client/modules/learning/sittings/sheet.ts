@@ -8,7 +8,7 @@ import { avatar } from '../../../kit/avatar.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { filesOf, optionList, paperView } from '../paper-view.ts';
-import { answerTo, isAnswered, maximumMarks, paper, progressView, type Row } from './paper.ts';
+import { answerTo, changeTag, isAnswered, maximumMarks, paper, progressView, type Row } from './paper.ts';
 import { navigatorAction, openQuestion } from './question.ts';
 
 const isResult = () => paper.settings.mode === 'result';
@@ -76,6 +76,7 @@ const steps = {
     ${
       paper.rows.length
         ? paperView(paper.sections, paper.rows, {
+            questionTools: ({ question }) => changeTag(question),
             options: optionsView,
             belowQuestion: answerBelow,
             marksHidden: paper.settings.marksHidden,
