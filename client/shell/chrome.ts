@@ -118,8 +118,10 @@ export function showToast(text: unknown, kind: unknown = 'bad') {
   if (!message) return;
   const askedAt = performance.now();
   // The same message is on view, and no other waits: it stays longer instead of being shown twice.
-  if (showing && state.isMessageShown && state.message === message && !messages.length) {
+  if (showing && state.isMessageShown && showing.text === message && !messages.length) {
     isAskedAgain = true;
+    // Screen readers say a message again only if its text changes, and nobody sees a space at its end.
+    state.message = state.message === message ? `${message}\u00a0` : message;
     showing.askedAt = askedAt;
     return;
   }
