@@ -81,14 +81,17 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   function boxCell(row: Row, box: Box, rowIndex: number, column: number) {
     const ticked = isTicked(row, box);
     const locked = row.locked?.includes(box);
-    const absent = !locked && !ticked && presenceBoxes.includes(box);
+    const isPresence = presenceBoxes.includes(box);
+    const absent = !locked && !ticked && isPresence;
+    /** Screen readers add whether the box is ticked, and "A/P, ticked" doesn't say which of the two it means. */
+    const name = `${boxes[box]}, ${row.name}${isPresence ? ' is present' : ''}${locked ? ', locked' : ''}`;
     function mark() {
       if (ticked) return icon('check');
       if (locked) return icon('lock');
       return absent ? 'A' : '';
     }
     return html`<td role="cell"><button class="box ${locked ? 'is-locked' : ''} ${absent ? 'is-absent' : ''}" role="checkbox"
-      aria-checked=${ticked} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
+      aria-checked=${ticked} aria-label=${name}
       tabindex=${isTabStop(rowIndex, column) ? 0 : -1} @focus=${() => {
         selection.tabStop = [rowIndex, column];
       }}

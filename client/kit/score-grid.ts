@@ -15,6 +15,7 @@ import { room, type SideColumn } from './room.ts';
 import { createScorePad } from './score-pad.ts';
 import { isLocked, type Pad, type ScoreRow, scoreText } from './scores.ts';
 import { focusHeading } from './screens.ts';
+import { isGoingThroughOptions } from './select.ts';
 
 /** Puts the cursor into the first score of a row, in the table that wide windows show. */
 async function focusCell(row: number) {
@@ -37,6 +38,10 @@ export function createScoreGrid(onChange = () => {}) {
     /** The next digit begins a new number. */
     beginsNumber: true,
     isPadOpen: false,
+    /** The id of the person whose scores were typed since somebody was chosen. */
+    typedId: '',
+    /** The id of the person who got scores just before the active one was chosen. */
+    typedBeforeId: '',
   });
   const rows = () => state.rows ?? [];
   const activeRow = () => rows().find(({ id }) => id === state.activeId);
@@ -46,9 +51,12 @@ export function createScoreGrid(onChange = () => {}) {
     state.rows = rows().map(row => (row.id === id ? { ...row, ...values } : row));
     onChange();
   };
-  const changeActiveRow = (values: Partial<ScoreRow>) => write({ id: state.activeId }, values);
+  function changeActiveRow(values: Partial<ScoreRow>) {
+    state.typedId = state.activeId;
+    write({ id: state.activeId }, values);
+  }
   async function choose(id: string) {
-    Object.assign(state, { activeId: id, beginsNumber: true });
+    Object.assign(state, { activeId: id, beginsNumber: true, typedBeforeId: state.typedId, typedId: '' });
     await drawn();
     document.querySelector('.score-list [aria-current]')?.scrollIntoView({ block: 'nearest' });
     // With a keyboard, the focus moves along to the row. After a tap on the keypad it stays on the keypad.
@@ -80,6 +88,22 @@ export function createScoreGrid(onChange = () => {}) {
     event.preventDefault();
     void run();
   };
+  /**
+   * What screen readers say after each key: "Meera Das: 75. Nina Paul: empty" once the keypad has gone on to Nina. People
+   * who don't see that would type the next marks for the wrong student.
+   */
+  function spokenText(columns: readonly string[]) {
+    const describe = (row: ScoreRow) => {
+      const scores = columns.flatMap((column, index) => {
+        const score = scoreText(row, index);
+        return score ? [columns.length > 1 ? `${column} ${score}` : score] : [];
+      });
+      return `${row.name}: ${scores.join(', ') || 'empty'}`;
+    };
+    const active = activeRow();
+    const typedBefore = rows().find(({ id }) => id === state.typedBeforeId && id !== state.activeId);
+    return [typedBefore, active].flatMap(row => (row ? [describe(row)] : [])).join('. ');
+  }
   function rowView(row: ScoreRow, index: number, { pad, isTabStop }: { pad: Pad; isTabStop: boolean }) {
     const scoreView = (_: string, column: number) => html`<td role="cell"><span>${scoreText(row, column)}</span></td>`;
     return html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
@@ -91,7 +115,14 @@ export function createScoreGrid(onChange = () => {}) {
   return {
     state,
     fill(rows: readonly ScoreRow[]) {
-      Object.assign(state, { rows, activeId: '', beginsNumber: true, isPadOpen: false });
+      Object.assign(state, {
+        rows,
+        activeId: '',
+        beginsNumber: true,
+        isPadOpen: false,
+        typedId: '',
+        typedBeforeId: '',
+      });
       // Closing the keypad moves the screen's "Save" from the heading to the foot. If that button had the focus, it has
       // lost it now.
       void focusHeading();
@@ -100,6 +131,7 @@ export function createScoreGrid(onChange = () => {}) {
     /** Lets the person type the first missing score. */
     async startTyping(pad: Pad) {
       const first = rows().find(hasMissingScore);
+      if (WEB && isGoingThroughOptions()) return;
       if (WEB && room.isWide) {
         await focusCell(first ? rows().indexOf(first) : 0);
         return;
@@ -126,6 +158,7 @@ export function createScoreGrid(onChange = () => {}) {
           <thead role="rowgroup">
             <tr role="row"><th role="columnheader">Name</th>${columns.map(headingView)}</tr></thead>
           <tbody role="rowgroup">${rowViews}</tbody></table></div>
+        <p class="spoken" role="status">${state.isPadOpen ? spokenText(columns) : ''}</p>
         ${state.isPadOpen && activeRow() && !isLocked(pad) ? keypad.view(pad) : ''}`;
     },
   };

@@ -35,8 +35,24 @@ interface Select {
   problemId?: string | undefined;
 }
 
+/** The last key that was pressed on a list of options, or "" after a tap. */
+let lastKey = '';
+const noteKey = ({ key }: KeyboardEvent) => {
+  lastKey = key;
+};
+const noteTap = () => {
+  lastKey = '';
+};
+/**
+ * Whether somebody is going through the options of a closed list with the arrow keys or by their first letters. Each key
+ * chooses an option, and the wanted one may come later, so the focus must not move away from the list yet.
+ */
+export const isGoingThroughOptions = () =>
+  !!document.activeElement?.matches('select') && !['', 'Enter', ' '].includes(lastKey);
+
 export const select = ({ label, id, options, chosen, choose, emptyLabel, isLocked, problemId }: Select) =>
   html`<span class="select"><select id=${id ?? nothing} aria-label=${label ?? nothing} ?disabled=${isLocked}
+    @keydown=${noteKey} @pointerdown=${noteTap}
     @change=${(event: Event) => choose(typed(event))} aria-invalid=${!!problemId} aria-describedby=${problemId ?? nothing}>
     ${emptyLabel === undefined ? '' : html`<option value="" .selected=${live(!chosen)}>${emptyLabel}</option>`}
     ${options.map(one => html`<option value=${one.value} .selected=${live(one.value === chosen)}>${one.label}</option>`)}
