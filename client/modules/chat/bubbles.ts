@@ -1,5 +1,5 @@
 /** Draws the messages of a thread, with a heading for each day. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readStoredList } from '../../../contract/attachments.ts';
@@ -53,6 +53,10 @@ function selectButton(message: ChatMessage, selected: boolean | undefined, { tog
   return html`<button class="choose" aria-pressed=${selected} aria-label="Select message" ?disabled=${!message.key}
     @click=${() => toggleSelection(message)}></button>`;
 }
+const senderName = ({ sender }: ChatMessage, { hasSameSender }: RowContext) =>
+  hasSameSender
+    ? html`<b class="spoken">${sender}</b>`
+    : html`<b class="from tone-text" style=${hueStyle(sender)}>${sender}</b>`;
 function bubble(
   group: Group,
   message: ChatMessage,
@@ -63,14 +67,16 @@ function bubble(
   const mine = isMine(message);
   // Of the messages with an addressee, students see only those to themselves, so they don't need the line "To me".
   const showsAddressee = mine || !isStudent;
-  // Of several messages in a row from the same sender, only the first has the name and the reply button.
+  // Of several messages in a row from the same sender, only the first has the name and the reply button. Screen readers
+  // say the name with each: they can't see which messages belong together, and say a new one alone.
   const canReply = !mine && !isStudent && !context.hasSameSender && message.time >= firstDayOfReplies;
   return html`
-    <div class="message ${mine ? 'mine' : ''} ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
+    <div class="message ${mine ? 'mine' : ''} ${context.hasSameSender ? 'goes-on' : ''}" role="listitem"
+      aria-live=${mine ? 'off' : nothing}>
       ${dayLine(context.dayHeading)}
       <div class="line">
         <div class="bubble ${!mine && isHighlighted(group, message) ? 'important' : ''}">
-          ${mine || context.hasSameSender ? '' : html`<b class="from tone-text" style=${hueStyle(message.sender)}>${message.sender}</b>`}
+          ${mine ? '' : senderName(message, context)}
           ${showsAddressee ? addresseeLine(message.toId, message.toName) : ''}
           ${fileList(message.files)}${messageText(message.text)}
           <span class="state"><time>${bubbleTime(timeOf(message))}</time>${
@@ -89,7 +95,7 @@ function bubble(
 }
 
 const waitingBubble = (message: OutgoingMessage, context: RowContext, actions: BubbleActions) => html`
-  <div class="message mine ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
+  <div class="message mine ${context.hasSameSender ? 'goes-on' : ''}" role="listitem" aria-live="off">
     ${dayLine(context.dayHeading)}
     <div class="line">
       <div class="bubble ${message.refused ? 'refused' : ''}">

@@ -182,7 +182,9 @@ const keepKeyboard = (event: Event) => event.preventDefault();
 function messageList({ messages, selected }: typeof thread, group: Group) {
   const outgoing = state.outgoing.filter(entry => entry.group === group.id);
   if (!messages.length && !outgoing.length) return noRows('chat', { text: 'No messages yet' });
-  return html`<div class="messages" role="list" aria-label="Messages">${bubbles(group, messages, outgoing, selected, bubbleActions)}</div>`;
+  // Screen readers say new messages, but not the older ones that scrolling up loads.
+  const isSpoken = !thread.isLoadingOlder && !selected;
+  return html`<div class="messages" role="list" aria-label="Messages" aria-live=${isSpoken ? 'polite' : 'off'}>${bubbles(group, messages, outgoing, selected, bubbleActions)}</div>`;
 }
 
 export const threadScreen: Screen = {
