@@ -13,7 +13,9 @@ const wrongType = (name: string) => new BrokenCall(`The argument ${name} has a w
 function readText(value: unknown, name: string, isMarkup: boolean) {
   if (value == null) return '';
   if (typeof value === 'object') throw wrongType(name);
-  return isMarkup ? fromMarkup(String(value)) : String(value);
+  // Texts that were copied from a PDF can contain the sign "\0", at which PostgreSQL would cut them off.
+  const text = String(value).replaceAll('\0', '');
+  return isMarkup ? fromMarkup(text) : text;
 }
 function readArgument(value: unknown, { name, isList, isNumber }: Param, isMarkup: boolean) {
   if (isList) {
