@@ -1,4 +1,5 @@
 /** The people and accounts that this device knows, and the account that is open, in the form that other pages read. */
+import { normalName } from '../../contract/names.ts';
 import {
   type Account,
   fromKeptAccount,
@@ -14,7 +15,9 @@ import { storage } from './storage.ts';
 
 export const readPeople = (): Person[] =>
   (storage.read<{ users: object[] }>(keys.people)?.users ?? []).map(fromKeptPerson);
-const isSameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
+/** Accounts that the device has known for long can have a name whose letters were stored in another way. */
+const comparable = (name: string | null) => normalName(name ?? '').toLowerCase();
+const isSameName = (a: string | null, b: string | null) => comparable(a) === comparable(b);
 /** Those of the people who have the phone number and the names of an account. */
 export const peopleOf = (account: Account, people: readonly Person[]) =>
   people.filter(

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { withoutInvisibleMarks } from '../../contract/addresses.ts';
 import { isDay } from '../../contract/dates.ts';
+import { plainName } from '../../contract/names.ts';
 import { phoneNumber } from '../../contract/phones.ts';
 import { type Rule, time } from '../../contract/rules.ts';
 import { texts } from './messages.ts';
@@ -63,6 +64,8 @@ const dateForRules = (date: string) => date.split('-').reverse().join('/');
 
 const kinds = {
   text: { draw: input('text') },
+  /** A person's name. */
+  name: { draw: input('text'), read: plainName },
   /** Opens the phone's keyboard for digits. */
   number: { draw: input('text', 'numeric') },
   amount: { draw: input('text', 'decimal') },

@@ -6,7 +6,7 @@
  */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { withoutTypography } from '../../contract/names.ts';
+import { plainName, withoutTypography } from '../../contract/names.ts';
 import { typed } from './typed.ts';
 
 export const searchBox = (label: string, text: string, change: (text: string) => unknown, placeholder = label) =>
@@ -14,4 +14,4 @@ export const searchBox = (label: string, text: string, change: (text: string) =>
     @input=${(event: Event) => change(typed(event))}>`;
 /** Blanks around the typed text don't count: phones add one after every word that they suggest. */
 export const nameContains = (name: string, text: string) =>
-  withoutTypography(name).includes(withoutTypography(text.trim()));
+  withoutTypography(name).includes(withoutTypography(plainName(text)));

@@ -3,7 +3,7 @@
  * and a new PIN. The first time they also enter their names.
  */
 import { html, type TemplateResult } from 'lit-html';
-import { isName } from '../../contract/names.ts';
+import { isName, plainName } from '../../contract/names.ts';
 import { loginCode, type NextStep, type SignedIn } from '../../contract/services/login.ts';
 import { keepNumbers, readNumbers } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
@@ -202,8 +202,8 @@ function startWithAccounts(reply: SignedIn) {
 async function setPin() {
   if (state.typedCode.length < 4) return;
   if (state.next !== 'namesAndPin') return signInWith(state.typedCode);
-  const firstName = state.firstName.trim();
-  const lastName = state.lastName.trim();
+  const firstName = plainName(state.firstName);
+  const lastName = plainName(state.lastName);
   if (!isName(firstName) || !isName(lastName)) {
     showToast('Invalid Name');
     state.hasWrongName = true;
@@ -270,7 +270,7 @@ function signInPage(
 
 const nameField = (label: string, name: 'firstName' | 'lastName') => html`
   <input class="field" placeholder=${label} aria-label=${label} autocomplete="off" maxlength="50" .value=${state[name]}
-    aria-invalid=${state.hasWrongName && !isName(state[name].trim())}
+    aria-invalid=${state.hasWrongName && !isName(plainName(state[name]))}
     @input=${(event: Event) => {
       state[name] = typed(event);
     }}>`;

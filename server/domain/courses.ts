@@ -4,7 +4,7 @@
  * studies; in a coaching institute only the chapters that are taught in their batch.
  */
 import { escapeName } from '../../contract/attachments.ts';
-import { withoutTypography } from '../../contract/names.ts';
+import { plainName, withoutTypography } from '../../contract/names.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { holds } from '../../contract/rights.ts';
 import {
@@ -232,7 +232,7 @@ export const topicsOf = (chapter: number) =>
  * The chapters and topics of a student's courses whose names contain a text. Upper and lower case make no difference.
  */
 export function searchCourses(caller: Caller, text: string) {
-  const wanted = withoutTypography(text.trim());
+  const wanted = withoutTypography(plainName(text));
   if (!wanted) return { chapters: [], topics: [] };
   const search = <Row extends { name: string }>(sql: string) =>
     // The names are compared here and not in SQL, because the database ignores case only for the letters A to Z.

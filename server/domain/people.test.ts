@@ -564,10 +564,14 @@ test('a search finds students of the session and staff; a profile has family, fe
   // Some keyboards write the third letter of "चोपड़ा" in one character, others in two.
   await people(asha()).admitStudent({ ...pupil, first: 'Tara', last: 'चोप\u095cा', admissionId: 'B 3' });
   for (const typed of ['चोप\u095cा', 'चोप\u0921\u093cा']) assert.equal((await search(typed)).length, 1, typed);
+  // The last letter of "രാജൻ" has one character or three. Chats put an invisible mark before a copied name.
+  await people(asha()).admitStudent({ ...pupil, first: 'രാജന\u0d4d\u200d', last: 'Nair', admissionId: 'B 4' });
+  for (const typed of ['രാജൻ', '\u200eരാജന\u0d4d\u200d']) assert.equal((await search(typed)).length, 1, typed);
   assert.deepEqual(await search('das '.repeat(20_000)), [], 'a whole text that somebody has pasted finds nobody');
 
   const { key } = found.find(({ name }) => name === 'Meera Das')!;
-  await profile.addRemark({ student: key, text: 'Reads aloud well' });
+  // Texts from PDFs can contain "\0", which PostgreSQL would take for the end.
+  await profile.addRemark({ student: key, text: 'Reads aloud\0 well' });
   assert.deepEqual(
     (await profile.remarks({ student: key })).remarks.map(({ author, text }) => [author, text]),
     [['Asha Rao', 'Reads aloud well']],

@@ -2,6 +2,7 @@
  * A person is a name with the phone number that he or she signs in with. Several institutes can know the same person;
  * `people.ts` has the accounts that people have in one branch.
  */
+import { normalName } from '../../contract/names.ts';
 import { store } from '../store/store.ts';
 import { type Caller, mayOpenSql } from './accounts.ts';
 import { now } from './clock.ts';
@@ -18,13 +19,9 @@ interface Account {
   person: number;
 }
 
-/**
- * The columns of a name. Keyboards write some letters, as the "ड़" of "चोपड़ा", in one or in two characters.
- * Normalised, they are equal.
- */
 const nameColumns = ({ first, last }: Omit<Identity, 'phone'>) => ({
-  first_name: first.normalize(),
-  last_name: last.normalize() || null,
+  first_name: normalName(first),
+  last_name: normalName(last) || null,
 });
 /** The id of the person who signs in with this number and has this name. */
 export const personOf = ({ phone, first, last }: Identity) =>
@@ -32,8 +29,8 @@ export const personOf = ({ phone, first, last }: Identity) =>
     `select id from person
      where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
     phone,
-    first.normalize(),
-    last.normalize(),
+    normalName(first),
+    normalName(last),
   )?.id;
 /**
  * Locks a number until the transaction has ended. Two institutes may add or rename the same person at once: the second
@@ -135,8 +132,8 @@ export const namePerson = (phone: string, first: string, last: string, provedAt:
   store.run(
     `update person set first_name = ?, last_name = ?, joined = ?
      where phone = ? and (first_name is null or joined >= ?)`,
-    first.normalize(),
-    last.normalize(),
+    normalName(first),
+    normalName(last),
     now(),
     phone,
     provedAt,

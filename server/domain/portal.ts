@@ -2,7 +2,7 @@
  * The portal's passwords, the lock of an open account, and the people whom the portal shows to students and staff. Each
  * person has one password for all accounts. Members of a family have their own, even if they share a mobile number.
  */
-import { withoutTypography } from '../../contract/names.ts';
+import { plainName, withoutTypography } from '../../contract/names.ts';
 import { phoneNumber } from '../../contract/phones.ts';
 import { type Account, roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
@@ -39,7 +39,7 @@ export function findAccountsByName(name: string, contact: string) {
     destination.address,
     destination.address,
   );
-  const normalized = (text: string) => withoutTypography(text).trim().replace(/\s+/g, ' ');
+  const normalized = (text: string) => withoutTypography(plainName(text));
   const accounts = numbers
     .flatMap(({ number }) => accountsOf(number))
     .filter(({ firstName, lastName }) => normalized(`${firstName ?? ''} ${lastName ?? ''}`) === normalized(name));

@@ -8,6 +8,7 @@
  * rows have null in the column, the index leaves them out ("where parent is not null"). Otherwise the database might
  * use this index to search for null, and read most of the table.
  */
+import { finalConsonants } from '../../contract/names.ts';
 import { alerts } from './alerts.ts';
 import { assignments } from './assignments.ts';
 import { attendance, attendanceOfBatches } from './attendance.ts';
@@ -184,6 +185,23 @@ update academic_session set shown_to_staff = 2 where shown_to_staff = 0 and ends
 update academic_session set shown_to_students = 2 where shown_to_students = 0 and ends >= cast(current_date as text);
 `;
 
+/** Letters and vowel signs that `normalize` writes in one character, and some keyboards in two or three. */
+const lettersInSeveral: [inSeveral: string, inOne: string][] = [
+  // The Arabic letters of Urdu, and the Indian scripts.
+  ...[0x600, 0x900, 0xa00, 0xb00, 0xc00, 0xd00]
+    .flatMap(block => Array.from({ length: 0x100 }, (_, index) => String.fromCharCode(block + index)))
+    .map((letter): [string, string] => [letter.normalize('NFD'), letter.normalize()])
+    .filter(([inSeveral, inOne]) => inSeveral !== inOne)
+    .sort(([a], [b]) => b.length - a.length),
+  ...Object.entries(finalConsonants).map(([letter, final]): [string, string] => [`${letter}\u0d4d\u200d`, final]),
+];
+const withLettersInOne = (column: string) =>
+  lettersInSeveral.reduce((sql, [inSeveral, inOne]) => `replace(${sql}, '${inSeveral}', '${inOne}')`, column);
+/** Names are stored as `normalName` in `contract/names.ts` writes them. */
+const namesOfAllKeyboards = `
+update person set first_name = ${withLettersInOne('first_name')}, last_name = ${withLettersInOne('last_name')};
+`;
+
 export const steps: Record<string, string> = {
   tables: tables.join(''),
   openBranches,
@@ -200,4 +218,5 @@ export const steps: Record<string, string> = {
   normalNames,
   classesOfEnquiries,
   shownOnceOver,
+  namesOfAllKeyboards,
 };

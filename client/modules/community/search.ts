@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { store } from '../../kit/draw.ts';
 import { go } from '../../kit/screens.ts';
+import { nameContains } from '../../kit/search.ts';
 import { searchScreen } from '../../kit/search-screen.ts';
 import { pageRow } from './pages.ts';
 import { state } from './records.ts';
@@ -10,8 +11,8 @@ import { isListed } from './rights.ts';
 const search = store({ text: '' });
 /** Undefined until something is typed. */
 const matchingPages = () => {
-  const text = search.text.trim().toLowerCase();
-  return text ? state.pages.filter(page => isListed(page) && page.name.toLowerCase().includes(text)) : undefined;
+  const text = search.text.trim();
+  return text ? state.pages.filter(page => isListed(page) && nameContains(page.name, text)) : undefined;
 };
 const results = () => {
   const pages = matchingPages();

@@ -10,6 +10,7 @@ import { learningRows, openedTopics } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { ownerConditionOf, prepareTables, rows, sql, storedSection } from '../../kit/cache.ts';
+import { nameContains } from '../../kit/search.ts';
 
 /** The cached lists, with the codes that tell their rows apart in the table. */
 const typeCodes = {
@@ -186,7 +187,7 @@ export async function searchCache(text: string) {
         const colour = colourOfSubject.get(subjectOf(row) ?? '') ?? colours[0];
         return { id: row.id, key: row.key, name: partAt(row, 0), colour };
       })
-      .filter(({ name }) => name.toLowerCase().includes(text))
+      .filter(({ name }) => nameContains(name, text))
       .filter(({ id }, index, all) => all.findIndex(hit => hit.id === id) === index);
   return {
     chapters: hits('chapters', ({ parent }) => parent),

@@ -14,7 +14,7 @@ const server = serviceOf(enquiryService);
 
 /** The fields about the person who asks, for a new enquiry and for the details of an existing one. */
 export const personFields = [
-  { name: 'name', label: 'Name', rule: personName(1, 50) },
+  { name: 'name', label: 'Name', kind: 'name', rule: personName(1, 50) },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10), placeholder: 'Mobile' },
   { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), isShown: () => isSchool },
   { name: 'address', label: 'Address', rule: text(0, 50) },

@@ -13,7 +13,12 @@ import { saveWithProof } from './own-number.ts';
 
 const server = serviceOf(peopleService);
 
-export const nameField = { name: 'name', label: 'Name', rule: personName(1, 80) } as const satisfies Field;
+export const nameField = {
+  name: 'name',
+  label: 'Name',
+  kind: 'name',
+  rule: personName(1, 80),
+} as const satisfies Field;
 export const phoneField = {
   name: 'phone',
   label: 'Ph No.',

@@ -23,7 +23,7 @@ const createRouteForm = () =>
     { name: 'bus', label: 'Bus no.', kind: 'number', rule: text(1, 50) },
     { name: 'registration', label: 'Bus Reg. no.', rule: text(1, 50) },
     { name: 'busPhone', label: 'Bus Ph. Number', kind: 'phone', rule: mobile(10, 10) },
-    { name: 'driver', label: 'Driver Name', rule: personName(1, 50) },
+    { name: 'driver', label: 'Driver Name', kind: 'name', rule: personName(1, 50) },
     { name: 'driverPhone', label: 'Driver Number', kind: 'phone', rule: mobile(10, 10) },
   ]);
 const title = 'Add / Edit Route';
