@@ -7,7 +7,7 @@ import { LineCounter, type Node, parseDocument } from 'yaml';
 import { isDay } from '../contract/dates.ts';
 import { worksheetsOnlyInstitute } from '../contract/deployment.ts';
 import { paise } from '../contract/money.ts';
-import { isPhone } from '../contract/phones.ts';
+import { isPhone, phoneNumber } from '../contract/phones.ts';
 import { type OrgType, orgTypes } from '../contract/records.ts';
 import { areaCount } from '../contract/services/meetings.ts';
 import {
@@ -45,7 +45,10 @@ export const resultParts = ['marks', 'highest', 'grade points', 'grades', 'remar
 const resultPart = value(`part of results, which have ${resultParts.join(', ')}`, text =>
   resultParts.find(part => part === text),
 );
-const phone = value('mobile number of ten digits', text => (isPhone(text) ? text : undefined));
+const phone = value('mobile number of ten digits', text => {
+  const number = phoneNumber(text);
+  return isPhone(number) ? number : undefined;
+});
 const yesNo = value('"yes" or "no"', text => ({ yes: true, no: false, true: true, false: false })[text.toLowerCase()]);
 
 /** Names of classes. An empty list stands for all classes. */

@@ -1,6 +1,6 @@
 /** Applies what an institute's file says about its branches: administrators, special rights, SMS and unpaid fees. */
 import { rupees } from '../../contract/money.ts';
-import { normalName } from '../../contract/names.ts';
+import { normalName, plainName } from '../../contract/names.ts';
 import { roles } from '../../contract/records.ts';
 import { accessText, tokensOf } from '../../contract/rights.ts';
 import type { Institute } from '../institute-file.ts';
@@ -33,7 +33,7 @@ export const findBranch = (organisation: number, name: string) =>
 
 /** The names and the number of a person from an entry such as "Asha Rao: 9000000001". */
 export function identityIn({ name, value: phone }: { name: string; value: string }): Identity {
-  const [first = '', ...rest] = normalName(name).split(' ');
+  const [first = '', ...rest] = normalName(plainName(name)).split(' ');
   return { phone, first, last: rest.join(' ') };
 }
 const nameOf = ({ first, last }: Identity) => `${first} ${last}`.trim();
@@ -207,7 +207,7 @@ export function saveSpecialRights({ branches }: Institute, inWork: InstituteInWo
 type Colleague = ReturnType<typeof staffOfBranch>[number];
 const hasNumber = (entry: Entry<string>, { phone }: Colleague) => entry.value === phone;
 const hasName = (entry: Entry<string>, { name }: Colleague) =>
-  normalName(entry.name).toLowerCase() === name.toLowerCase();
+  normalName(plainName(entry.name)).toLowerCase() === name.toLowerCase();
 /** Whether an entry of the file, such as "Ravi Sen: 9000000002", is about this colleague. */
 const isAbout = (entry: Entry<string>, colleague: Colleague) =>
   hasNumber(entry, colleague) && hasName(entry, colleague);

@@ -53,6 +53,10 @@ term exams:
 
 test('an unchanged file changes nothing, and a changed one only what is different in it', () => {
   assert.deepEqual(applyInstitute(greenfield), []);
+  // The name was copied from a document, with its own kind of blank, and the number from a chat, with invisible marks.
+  const pasted = greenfield.replace('Asha Rao: 9000000001', 'Asha\u00a0Rao: \u202a9000000001\u202c');
+  assert.notEqual(pasted, greenfield);
+  assert.deepEqual(applyInstitute(pasted), []);
   const changed = greenfield
     .replace('Annual Fee: 3000', 'Annual Fee: 3500')
     .replace('sms bought: 1000 ', 'sms bought: 1500 ')
