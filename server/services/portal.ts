@@ -1,6 +1,7 @@
 /**
  * The calls of the portal: signing in with a password, the lock, and the lists and cards of colleagues and classmates.
  */
+import { latinDigits } from '../../contract/digits.ts';
 import type { Account } from '../../contract/records.ts';
 import {
   fellowSms,
@@ -55,9 +56,9 @@ async function checkTyped(
   typed: string,
   asker: Asker,
 ): Promise<{ outcome: Outcome; isOtp: boolean }> {
-  const checkAsOtp = () => checkOtp(account.phone, typed, asker);
-  // Four digits are always a one-time password.
-  if (hasFourDigits(typed)) return { outcome: await checkAsOtp(), isOtp: true };
+  const checkAsOtp = () => checkOtp(account.phone, latinDigits(typed), asker);
+  // Four digits, also those of a Hindi keyboard, are always a one-time password.
+  if (hasFourDigits(latinDigits(typed))) return { outcome: await checkAsOtp(), isOtp: true };
   // Twelve digits can be a shared one, which works on any device, or a password that somebody has chosen.
   if (isSharedCode(typed) && (await checkAsOtp()) === 'right') return { outcome: 'right', isOtp: true };
   return { outcome: await tryPassword(account, typed, asker), isOtp: false };
