@@ -1,6 +1,7 @@
 /**
  * The rules of questions about chapters: who sees a question, which answer is accepted, and who is told of an answer.
  */
+import { beginningOf } from '../../contract/beginning.ts';
 import {
   type AnswerRow,
   acceptedText,
@@ -298,7 +299,7 @@ export function leadsTo(from: Question, to: Question): boolean {
 
 export function tellAsker({ account, type, name }: Caller, question: Question) {
   if (question.author === account) return;
-  const asked = question.text.length > 80 ? `${question.text.slice(0, 80).trim()}...` : question.text;
+  const asked = question.text.length > 80 ? `${beginningOf(question.text, 80).trim()}...` : question.text;
   addFeedItem({
     type,
     kind: 'Question',

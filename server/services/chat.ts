@@ -1,5 +1,7 @@
 /** The chat service. Sender, role and name come from the session, whatever a call says. */
+
 import { readNameAndSize, toStoredList } from '../../contract/attachments.ts';
+import { beginningOf } from '../../contract/beginning.ts';
 import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';
 import { orgTypes } from '../../contract/records.ts';
@@ -152,7 +154,7 @@ serve(chatService, {
         id: group.id,
         key: groupKey(group.id),
         name: group.name,
-        text: cards.get(group.id)?.text?.slice(0, previewLength) ?? '',
+        text: beginningOf(cards.get(group.id)?.text ?? '', previewLength),
         branch: String(group.branch),
         type: group.type,
         kind: isOfClass(group) ? 'class' : 'staff',

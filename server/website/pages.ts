@@ -1,6 +1,8 @@
 /** The frame of every page of a website, and the pages of news, videos and albums. */
+
 import { webAddress } from '../../contract/addresses.ts';
 import { type Attachment, readStoredList } from '../../contract/attachments.ts';
+import { beginningOf } from '../../contract/beginning.ts';
 import { dateText } from '../../contract/dates.ts';
 import { fileKind, sizeText } from '../../contract/files.ts';
 import { pictureSite, watchAddress } from '../../contract/video-links.ts';
@@ -27,7 +29,7 @@ export const nameOf = ({ site: { instituteName, branchName } }: View) =>
 
 /** Ends a text that is too long after a whole word: "Swimming lessons on …". */
 const shortened = (text: string, maxLength: number) =>
-  text.length > maxLength ? `${text.slice(0, maxLength).replace(/\s+\S*$/, '')} …` : text;
+  text.length > maxLength ? `${beginningOf(text, maxLength).replace(/\s+\S*$/, '')} …` : text;
 
 type MenuLink = readonly [address: string, name: string];
 interface Page {

@@ -1,6 +1,8 @@
 /** The first screen of the chat: every group with its last message and the number of unread ones. */
+
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { beginningOf } from '../../../contract/beginning.ts';
 import { homeworkIn } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { branchIfSeveral } from '../../frame/session.ts';
@@ -22,7 +24,7 @@ const previewLength = 200;
 const preview = ({ text, syncing }: Group) => {
   if (syncing) return 'Syncing';
   if (!text) return source.noMessagesText;
-  const beginning = text.slice(0, previewLength);
+  const beginning = beginningOf(text, previewLength);
   const homework = homeworkIn(beginning);
   return (homework ? homework.heading + homework.text : plainText(beginning)).trim() || 'Media';
 };

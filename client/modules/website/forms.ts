@@ -1,6 +1,8 @@
 /** The sections of the institute's website that staff edit in a single form, such as "Contact Us". */
+
 import { html } from 'lit-html';
 import { readStoredList, toFileText } from '../../../contract/attachments.ts';
+import { beginningOf } from '../../../contract/beginning.ts';
 import { joinName, splitFileName } from '../../../contract/files.ts';
 import { text } from '../../../contract/rules.ts';
 import { showAttachments } from '../../kit/attachments.ts';
@@ -75,7 +77,7 @@ const uploadAdmissionForm = (saveTexts: () => Promise<void>) =>
     module,
     unreadyText,
     form: fileNameForm,
-    picked: ({ name }) => fileNameForm.fill({ name: splitFileName(name).name.slice(0, longestFileName) }),
+    picked: ({ name }) => fileNameForm.fill({ name: beginningOf(splitFileName(name).name, longestFileName) }),
     async save(file) {
       const name = joinName(fileNameForm.read().name, splitFileName(file.name).extension);
       const files = toFileText({ ...file, name });
