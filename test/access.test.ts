@@ -86,6 +86,8 @@ test('a class gets its attendance and marks with the keyboard alone', async ({ p
   // Tab leads from any student straight to "Save", past the students below.
   await keyboard.press('Tab');
   await expectFocus('Save', 'button');
+  // Screen readers say a message only if they knew its element before.
+  await expect(ravi.page.getByRole('status')).not.toHaveCount(0);
   await keyboard.press('Enter');
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await expect(chat.getByRole('checkbox', { name: 'A/P, Nina Paul' })).not.toBeChecked();
@@ -102,4 +104,31 @@ test('a class gets its attendance and marks with the keyboard alone', async ({ p
   await keyboard.type('7568');
   await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('75');
   await expect(chat.getByRole('row', { name: /Nina Paul/ })).toContainText('68');
+  // On the keypad itself, a screen reader says who gets the next digit.
+  await chat.getByRole('button', { name: 'Up', exact: true }).press('Enter');
+  await chat.getByRole('button', { name: 'Clear' }).press('Enter');
+  await chat.getByRole('button', { name: '8', exact: true }).press('Enter');
+  await chat.getByRole('button', { name: '1', exact: true }).press('Enter');
+  await expect(chat.getByRole('status')).toHaveText('Meera Das: 81. Nina Paul: 68');
+});
+
+test('a student answers an exam with the keyboard alone, and the focus is never lost', async ({ phone }) => {
+  const meera = await phone(people.meera);
+  const learn = await meera.go('Learn');
+  const press = (name: string | RegExp) => learn.getByRole('button', { name }).press('Enter');
+  await press(/^Assessment/);
+  await press('Start, Plants, practice');
+  await press('Continue');
+  await expect(learn.getByRole('heading', { level: 1 })).toBeFocused();
+  await press('Add Answer, Q1');
+  await learn.getByRole('radio', { name: 'The root' }).press('ArrowDown');
+  await expect(learn.getByRole('radio', { name: 'The green parts' })).toBeChecked();
+  await press('Next');
+  await expect(learn.getByRole('heading', { name: 'Q2, 1 mark' })).toBeFocused();
+  await press('Next');
+  await press('Exit');
+  await press('Yes');
+  await press('Close');
+  // The list of exams loads again, with new buttons.
+  await expect(learn.getByRole('button', { name: 'Start, Plants, practice' })).toBeFocused();
 });

@@ -26,6 +26,9 @@ export function redraw() {
   isDue = true;
   afterTask.port2.postMessage(0);
 }
+const followers: (() => void)[] = [];
+/** Calls the function each time the page was drawn. */
+export const afterDrawing = (follow: () => void) => followers.push(follow);
 let drawing = false;
 /**
  * Whether the page is being drawn at this moment. A value that is used meanwhile is one that the person sees, so
@@ -47,6 +50,7 @@ export function drawNow() {
   const resolves = waiting;
   waiting = [];
   for (const resolve of resolves) resolve();
+  for (const follow of followers) follow();
 }
 // Some state is in plain variables, for example in which field the person is writing. It changes with these events.
 for (const type of ['click', 'input', 'change', 'submit', 'keydown', 'focusin', 'focusout'])

@@ -13,14 +13,18 @@ export function closeLayers() {
 let focusBelowLayers: Element | null = null;
 /**
  * Opens a layer over all others, and returns the function that closes it. The first element with `data-focus` gets the
- * focus.
+ * focus, or else the layer's panel.
  */
 function openLayer(layer: Omit<Layer, 'key'>) {
   const opened = { ...layer, key: newKey() };
   if (!layers.length) focusBelowLayers = document.activeElement;
   layers.push(opened);
   afterViewChange();
-  void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-focus]')?.focus());
+  void drawn().then(() => {
+    const panel = document.querySelector<HTMLElement>('.layer:last-of-type .panel');
+    // A form in the layer may have put the focus into its first field already.
+    if (!panel?.contains(document.activeElement)) (panel?.querySelector<HTMLElement>('[data-focus]') ?? panel)?.focus();
+  });
   return () => {
     const index = layers.indexOf(opened);
     const isClosedAlready = index < 0;

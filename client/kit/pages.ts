@@ -103,10 +103,13 @@ export function createPages<Row extends { id: string | number }, Counted extends
   async function turnTo(direction: Turn) {
     const current = reading.value;
     if (!current?.rows.length) return refresh();
+    const pressed = document.activeElement;
     const turned = await reading.read(() => readNext(current, direction));
     if (!turned) return undefined;
     // People read a new page from its top.
     await drawn();
+    // On the first and the last page, the pressed button is disabled and loses the focus. The other button gets it.
+    if (pressed?.matches('.pager :disabled')) pressed.parentElement!.querySelector<HTMLElement>(':enabled')?.focus();
     const list = document.querySelector('.screen:not(.covered) .pages');
     if (list && list.getBoundingClientRect().top < 0) list.scrollIntoView();
     return turned;

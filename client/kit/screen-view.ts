@@ -72,5 +72,5 @@ export const layerView = (layer: Layer) => html`
   <div class="layer ${layer.kind}" @click=${(event: Event) => {
     if (event.target === event.currentTarget && !layer.ignoresTapsBeside) layer.dismiss?.();
   }}>
-    <div class="panel" role="dialog" aria-modal="true" aria-label=${layer.label}>${layer.view()}</div>
+    <div class="panel" tabindex="-1" role="dialog" aria-modal="true" aria-label=${layer.label}>${layer.view()}</div>
   </div>`;

@@ -11,6 +11,7 @@ import { moveByArrow } from './arrows.ts';
 import { inBackground } from './ask.ts';
 import { mount, redraw } from './draw.ts';
 import { closeLayers, showConfirm } from './layers.ts';
+import { keepFocus } from './lost-focus.ts';
 import { onNewDay } from './new-day.ts';
 import { afterViewChange, focusAgain, focusHeading, updateShellMenu } from './on-view.ts';
 import { layerView, screenView } from './screen-view.ts';
@@ -224,6 +225,7 @@ export function startScreens(home: Screen) {
     redraw();
   });
   guardTaps(shell);
+  keepFocus();
   window.addEventListener('keydown', leaveToKeyboard, { capture: true });
   window.addEventListener('keydown', moveByArrow);
   window.addEventListener('keydown', event => {

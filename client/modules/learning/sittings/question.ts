@@ -66,6 +66,8 @@ async function move(by: 1 | -1) {
   paper.current += by;
   await drawn();
   document.querySelector('.one-question > .body')?.scrollTo(0, 0);
+  // A screen reader then reads the new question.
+  document.querySelector<HTMLElement>('.one-question h2')?.focus();
 }
 const mayLeave = (way: 'on' | 'back') => paper.settings.mayLeaveQuestion?.(currentRow()!.question, way) ?? true;
 
@@ -108,10 +110,11 @@ export const oneQuestion: Screen = {
   },
   view() {
     const { question, label, stem } = currentRow()!;
+    const marksLabel = paper.settings.marksHidden ? '' : marksText(question.marks);
     return html`${progressView()}
       <article class="card" aria-label=${label}>
-        <h2>${label} ${paper.settings.marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}
-          ${changeTag(question)}</h2>
+        <h2 tabindex="-1">${label}<span class="spoken">, </span>
+          ${marksLabel ? html`<span class="tag">${marksLabel}</span><span class="spoken">, </span>` : ''} ${changeTag(question)}</h2>
         ${stem ? html`<div class="stem">${questionContent(stem)}</div>` : ''}${questionContent(question)}
         ${answerField(question)}
         <label class="field check"><span>Mark for review</span><input type="checkbox"

@@ -6,7 +6,7 @@ import type { SittingQuestion } from '../../../../contract/services/exams.ts';
 import { account } from '../../../frame/session.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import type { Screen } from '../../../kit/screens.ts';
+import { focusHeading, type Screen } from '../../../kit/screens.ts';
 import { filesOf, optionList, paperView } from '../paper-view.ts';
 import { answerTo, changeTag, isAnswered, maximumMarks, paper, progressView, type Row } from './paper.ts';
 import { navigatorAction, openQuestion } from './question.ts';
@@ -62,6 +62,7 @@ const branchText = () => {
 const continueButton = (step: typeof paper.step) =>
   html`<button class="main" @click=${() => {
     paper.step = step;
+    void focusHeading();
   }}>Continue</button>`;
 const logo = `${window.OVConfig.bx_school}downloadOrg/${account.organisation}.jpeg`;
 const steps = {

@@ -49,6 +49,8 @@ async function showQuestion(index: number) {
   paper.current = (index + paper.questions.length) % paper.questions.length;
   await drawn();
   document.querySelector('.test-paper > .body')?.scrollTo(0, 0);
+  // A screen reader then reads the new question.
+  document.querySelector<HTMLElement>('.test-paper h2')?.focus();
 }
 const statusText = {
   open: 'not answered',
@@ -92,7 +94,7 @@ function questionView() {
   // Only the last options can be unused, so the others keep their numbers.
   const options = [option1, option2, option3, option4, option5].filter(text => text !== unusedOption);
   return html`<article class="card"><small>${paper.current + 1} of ${paper.questions.length}</small>
-    <h2 class="words">${asked}</h2>
+    <h2 class="words" tabindex="-1">${asked}</h2>
     ${choiceList(
       options.map((text, index) => {
         const option = index + 1;
