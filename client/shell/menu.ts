@@ -6,7 +6,7 @@ import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
-import { drawNow, mount, store, wait } from '../kit/draw.ts';
+import { drawNow, drawn, mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { leaveScreen, showToast } from './chrome.ts';
 import type { CallRecord } from './database.ts';
@@ -32,15 +32,17 @@ let isHiddenByPerson = false;
 
 /** In the web edition the menu stands beside the frames, not below them. */
 const menuHeight = WEB ? 0 : 55;
+/** In the web edition, the Tab key leads through the frames in their order. Nobody gets past the Community's posts. */
+const isEndless = ({ name }: { name: string }) => name === 'Community';
 /**
- * All frames. The one of "Setting" stays empty, but separately installed pages may look for it. The last four show the
- * pages of the worksheets.
+ * All frames. The one of "Setting" stays empty, but separately installed pages may look for it. Those with names that
+ * begin with "W" show the pages of the worksheets.
  */
 const frames = [
   ...modules.flatMap(({ name, frame }) => (frame ? [{ name, id: frame.id }] : [])),
   { name: 'Setting', id: 'setting' },
   ...['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'].map(name => ({ name, id: name })),
-];
+].sort((one, other) => Number(isEndless(one)) - Number(isEndless(other)));
 export const frameOf = (name: string) => {
   const id = frames.find(frame => frame.name === name)?.id;
   return id ? (document.getElementById(id) as HTMLIFrameElement | null) : null;
@@ -174,6 +176,13 @@ export function showModules() {
   showMenu();
   showMenuIcn();
   view.inModules = true;
+  void focusMenu();
+}
+/** The account's row had the focus, and is gone. A screen reader then says which module has opened. */
+async function focusMenu() {
+  await drawn();
+  if (document.activeElement === document.body)
+    document.querySelector<HTMLElement>('.bottom [aria-current=page]')?.focus();
 }
 
 /** The key under which `sessionStorage` has the open module, so that a reload opens it again. */
