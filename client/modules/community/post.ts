@@ -62,6 +62,11 @@ function pageNameOf(post: Post, openPage: PostSettings['openPage']) {
   if (!openPage || !page) return html`<b>${name}</b>`;
   return html`<button class="page" @click=${() => openPage(page)}>${name}</button>`;
 }
+/**
+ * Every post has the same field and buttons. Screen readers add this to their names, so that nobody writes a comment on
+ * the wrong post.
+ */
+const spokenPost = ({ author, page, writtenAt }: Post) => `${author} in ${page}, ${timeSince(writtenAt)}`;
 const headerOf = (post: Post, withOptions: boolean, openPage: PostSettings['openPage']) => html`
   <header>
     ${avatar(post.author)}
@@ -69,7 +74,12 @@ const headerOf = (post: Post, withOptions: boolean, openPage: PostSettings['open
       <p><b>${post.author}</b> posted in ${pageNameOf(post, openPage)}</p>
       <time datetime=${post.writtenAt.toISOString()}>${timeSince(post.writtenAt)}</time>
     </div>
-    ${withOptions ? html`<button class="dots" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
+    ${
+      withOptions
+        ? html`<button class="dots" aria-label="Post options"
+      aria-description=${spokenPost(post)} @click=${() => showPostOptions(post)}>${icon('more')}</button>`
+        : ''
+    }
   </header>`;
 
 const commentOf = (post: Post, comment: Comment) => {
@@ -82,8 +92,8 @@ const commentOf = (post: Post, comment: Comment) => {
   };
   return html`<li @contextmenu=${openByLongPress}>
     ${avatar(comment.author)}
-    <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${timeSince(comment.writtenAt)}</time></div>
-    ${mayDelete ? html`<button class="dots" aria-label="Comment options" @click=${showOptions}>${icon('more')}</button>` : ''}
+    <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time aria-live="off">${timeSince(comment.writtenAt)}</time></div>
+    ${mayDelete ? html`<button class="dots" aria-label="Comment options, ${comment.author}" @click=${showOptions}>${icon('more')}</button>` : ''}
   </li>`;
 };
 
@@ -120,12 +130,13 @@ const isPictureOrVideo = ({ name }: Attachment) => ['image', 'video'].includes(f
 const actionsOf = (post: Post) => {
   // A love is counted while it is still being sent.
   const loves = post.loving ? post.loves + 1 : post.loves;
+  const about = spokenPost(post);
   return html`
     <div class="counts">
       <span>${icon('heart')} ${countText(loves, 'love')}</span>
-      <button @click=${() => loadComments(post)}>${countText(post.comments, 'comment')}</button>
+      <button aria-description=${about} @click=${() => loadComments(post)}>${countText(post.comments, 'comment')}</button>
     </div>
-    ${
+    <div aria-live="polite">${
       post.thread?.length
         ? html`<ul class="thread" aria-label="Comments">
             ${repeat(
@@ -134,17 +145,17 @@ const actionsOf = (post: Post) => {
               comment => commentOf(post, comment),
             )}</ul>`
         : ''
-    }
+    }</div>
     <form class="act" @submit=${send(post)}>
-      <input placeholder="Your comments here..." aria-label="Your comments here..." autocomplete="off" enterkeyhint="send"
+      <input placeholder="Your comments here..." aria-label="Your comments here..." aria-description=${about} autocomplete="off" enterkeyhint="send"
         maxlength=${longestComment} .value=${live(readDraft(draftName(post)))} @input=${keepDraft(post)}>
-      <button class="tool send" aria-label="Send comment">${icon('send')}</button>
+      <button class="tool send" aria-label="Send comment" aria-description=${about}>${icon('send')}</button>
       ${
         post.files.some(isPictureOrVideo)
-          ? html`<button type="button" class="tool" aria-label="Share photos" @click=${() => sharePictures(post.files)}>${icon('upload')}</button>`
+          ? html`<button type="button" class="tool" aria-label="Share photos" aria-description=${about} @click=${() => sharePictures(post.files)}>${icon('upload')}</button>`
           : ''
       }
-      <button type="button" class="tool love" aria-label="Love" aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>
+      <button type="button" class="tool love" aria-label="Love" aria-description=${about} aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>
     </form>`;
 };
 
