@@ -192,7 +192,13 @@ const activityTile = (activity: Activity) => {
     icon: 'ticket',
     key: item,
     title: name,
-    actions: [{ label: `Rs. ${amount(price)}`, run: () => payOnline(key, activity) }],
+    actions: [
+      {
+        label: `Rs. ${amount(price)}`,
+        spoken: `Pay Rs. ${amount(price)}, ${name}`,
+        run: () => payOnline(key, activity),
+      },
+    ],
     details: about ? () => html`<p class="about">${about}</p>` : undefined,
   });
 };

@@ -1,5 +1,5 @@
 /** The tiles of the dashboard. A tap on a title unfolds the tile's details, which can be shown month by month. */
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { hueStyle } from '../../../kit/avatar.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -19,8 +19,11 @@ interface Tile {
   about?: string | undefined;
   /** A short text to the right of the title. */
   note?: string;
-  /** Buttons beside the title. A `main` button stands out, as "Pay Now" while something is owed. */
-  actions?: { label: string; main?: boolean; run(): unknown }[];
+  /**
+   * Buttons beside the title. A `main` button stands out, as "Pay Now" while something is owed. `spoken` is the name for
+   * screen readers, where the label alone doesn't say what the button does.
+   */
+  actions?: { label: string; spoken?: string; main?: boolean; run(): unknown }[];
   /** Called when somebody taps a tile that leads to another screen. */
   go?(): unknown;
   /** Draws the details that a tap unfolds. */
@@ -32,8 +35,8 @@ export const tile = ({ name, key = name, title, about, icon: iconName, note, det
   const line = html`${tileIcon}<b>${title} ${smallLine}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions
     ? html`<div class="actions">${actions.map(
-        ({ label, main, run }) =>
-          html`<button class=${main ? 'chip highlighted' : 'chip'} @click=${run}>${label}</button>`,
+        ({ label, spoken, main, run }) =>
+          html`<button class=${main ? 'chip highlighted' : 'chip'} aria-label=${spoken ?? nothing} @click=${run}>${label}</button>`,
       )}</div>`
     : '';
   if (go) return html`<section class="tile"><button @click=${go}>${line}${icon('next')}</button></section>`;

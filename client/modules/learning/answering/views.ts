@@ -2,6 +2,7 @@
 import './answering.css';
 import { html, nothing } from 'lit-html';
 import { type IconName, icon } from '../../../kit/icons.ts';
+import { spokenResult } from '../paper-view.ts';
 
 interface Progress {
   time?: { label: string; text(): string } | undefined;
@@ -61,5 +62,5 @@ export const choiceList = (choices: readonly Choice[]) =>
   html`<div class="answers-of" role="radiogroup" aria-label="Options">${choices.map(
     ({ label, text, chosen, choose, result = '', note }) => html`<button role="radio" aria-checked=${chosen}
       aria-disabled=${choose ? nothing : 'true'} class=${result} @click=${() => !chosen && choose?.()}>
-      <b>${label}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</button>`,
+      <b>${label}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}${spokenResult(result)}</button>`,
   )}</div>`;
