@@ -48,6 +48,8 @@ export function createProblems({ fields, values, idOf, hasStoredValue }: FormSta
       const control = document.getElementById(idOf(field));
       // A group of buttons can't have the focus, so its first button gets it.
       const focusable = control?.querySelector('button') ?? control;
+      // Screen readers say the problem when its field gets the focus. After Enter in this field, the toast says it.
+      if (settings.errorsAt === 'field' && focusable && focusable === document.activeElement) say(problem);
       if (field.focus) field.focus();
       else focusable?.focus();
       document.getElementById(problemId(idOf(field)))?.scrollIntoView({ block: 'nearest' });
