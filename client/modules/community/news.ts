@@ -94,9 +94,10 @@ function open(item: News) {
 }
 /** What has happened, in words. A kind that this version of the app doesn't know reads as a comment. */
 const textOf = ({ kind }: News) => whatHappened[kind] ?? whatHappened.comment;
+// The space belongs to the text behind it: screen readers leave out a space that stands alone, and say "Nairadded".
 const row = (item: News) => html`<li><button class="row" @click=${() => open(item)}>
   ${avatar(item.who)}
-  <span class="text"><span><b>${item.who}</b> ${textOf(item)}</span><small>${timeSince(item.happenedAt)}</small></span>
+  <span class="text"><span><b>${item.who}</b>${` ${textOf(item)}`}</span><small>${timeSince(item.happenedAt)}</small></span>
   ${item.isNew ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 function emptyList() {

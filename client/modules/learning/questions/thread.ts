@@ -239,7 +239,7 @@ function threadView(state: ThreadState) {
     ${
       hasComments || isOpen
         ? html`<section class="card comments"><h2>Comments</h2>
-            <ul>${repeat(
+            <ul aria-live="polite">${repeat(
               [...comments, ...added],
               comment => comment.id,
               comment => commentView(state, comment),

@@ -34,7 +34,7 @@ function stateOf(test: GivenChapterTest) {
 const row = (test: GivenChapterTest) => {
   const tag = stateOf(test);
   return html`<li class="record wide given-test"><button class="row" @click=${() => openOrDescribe(test)}><span class="text">
-      <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b><small>${durationOf(test)}</small></span>${icon('next')}</button>
+      <b>${`${test.title} `}${tag ? html`<span class="tag">${tag}</span>` : ''}</b><small>${durationOf(test)}</small></span>${icon('next')}</button>
     <button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button></li>`;
 };
 /** Draws the list. Here `tests` are always of the type `GivenChapterTest`, because only staff get the other type. */

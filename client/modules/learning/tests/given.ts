@@ -62,7 +62,7 @@ const resultButton = (test: GivenTest) =>
   html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`;
 const row = (test: GivenTest, reload: Reload) => {
   const tag = stateOf(test);
-  const titleView = html`<b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>`;
+  const titleView = html`<b>${`${test.title} `}${tag ? html`<span class="tag">${tag}</span>` : ''}</b>`;
   const isOnLaterDay = toDeviceTime(test.starts!).slice(0, 10) > dayHere();
   return html`<li class="record wide given-test"><button class="row" @click=${() => open(test, reload)}>
       <span class="text">${titleView}${whenOf(test)}</span>${icon('next')}</button>
