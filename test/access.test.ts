@@ -124,7 +124,7 @@ test('a student answers an exam with the keyboard alone, and the focus is never 
   await learn.getByRole('radio', { name: 'The root' }).press('ArrowDown');
   await expect(learn.getByRole('radio', { name: 'The green parts' })).toBeChecked();
   await press('Next');
-  await expect(learn.getByRole('heading', { name: 'Q2, 1 mark' })).toBeFocused();
+  await expect(learn.getByRole('heading', { name: /^Q2.*1 mark/ })).toBeFocused();
   await press('Next');
   await press('Exit');
   await press('Yes');

@@ -43,14 +43,14 @@ interface OptionMark {
   cssClass?: string;
   note?: string;
 }
-/** Says in words what only a colour shows: whether "Your Answer" was right. */
-export const spokenResult = (result: string) =>
-  ['right', 'wrong'].includes(result) ? html`<span class="spoken">, ${result}</span>` : '';
+/** Says in words what only a colour shows: whether "Your Answer" was right. The note "Correct" needs no such word. */
+export const spokenResult = (result: string, note = '') =>
+  ['right', 'wrong'].includes(result) && note !== 'Correct' ? html`<span class="spoken">, ${result}</span>` : '';
 /** The options of a question. `markOf` gets an option's index as answers store it: "0" for the first option. */
 export const optionList = (options: string, markOf: (index: string) => OptionMark = () => ({})) =>
   html`<ol class="options-of">${readOptions(options).map((text, index) => {
     const { cssClass = '', note } = markOf(String(index));
-    return html`<li class=${cssClass}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}${spokenResult(cssClass)}</li>`;
+    return html`<li class=${cssClass}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}${spokenResult(cssClass, note)}</li>`;
   })}</ol>`;
 /** The text of a question, with its pictures and files below it. */
 export const questionContent = ({ text, files }: Pick<PaperQuestion, 'text' | 'files'>) =>

@@ -62,5 +62,5 @@ export const choiceList = (choices: readonly Choice[]) =>
   html`<div class="answers-of" role="radiogroup" aria-label="Options">${choices.map(
     ({ label, text, chosen, choose, result = '', note }) => html`<button role="radio" aria-checked=${chosen}
       aria-disabled=${choose ? nothing : 'true'} class=${result} @click=${() => !chosen && choose?.()}>
-      <b>${label}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}${spokenResult(result)}</button>`,
+      <b>${label}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}${spokenResult(result, note)}</button>`,
   )}</div>`;
