@@ -164,12 +164,13 @@ test('a student pays online once, after a closed window, a failure and a payment
   await expect(home.getByRole('list', { name: 'Receipts' }).getByRole('listitem')).toHaveCount(3);
   await home.getByRole('button', { name: 'Back' }).click();
 
-  // A trip is paid by wallet, and doesn't change the balance.
+  // A trip is paid by wallet, and doesn't change the balance. The middle button of a mouse opens the payment page too, and
+  // closes the dialog as a tap does.
   const trip = home.getByText('Planetarium Trip');
   await home.getByRole('button', { name: 'Rs. 450' }).click();
   const [wallet] = await Promise.all([
     meera.page.context().waitForEvent('page'),
-    home.getByRole('link', { name: 'Pay' }).click(),
+    home.getByRole('link', { name: 'Pay' }).click({ button: 'middle' }),
   ]);
   await expect(wallet.getByText('Planetarium Trip')).toBeVisible();
   // The student waits for the payment at the receipts, which list it as soon as the bank has reported it.

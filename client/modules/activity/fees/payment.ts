@@ -70,6 +70,8 @@ export async function pay(feeOrActivityKey: string, activity?: PaidActivity) {
     tell('openBrowser', address);
     settle();
   };
+  /** The middle button of a mouse opens links in a new tab. Otherwise the dialog would stay open beside that tab. */
+  const openWithMiddleButton = (event: MouseEvent) => event.button === 1 && openPaymentPage(event);
   const close = showOverlay(
     'Payment',
     () => html`<div class="payment"><h2>Payment</h2>
@@ -77,7 +79,7 @@ export async function pay(feeOrActivityKey: string, activity?: PaidActivity) {
       ${state.needsAnotherTap ? html`<p role="status">Tap "Pay" again to open the payment page.</p>` : ''}
       <div class="answers"><button class="main soft" @click=${cancelPayment}>Cancel</button>
         <a class="main" href=${address} target="_blank" rel="noopener" data-focus
-          @click=${openPaymentPage}>Pay</a></div></div>`,
+          @click=${openPaymentPage} @auxclick=${openWithMiddleButton}>Pay</a></div></div>`,
     {
       ignoresTapsBeside: true,
       onDismiss() {
