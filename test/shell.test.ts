@@ -365,6 +365,27 @@ test('only one window uses the app at a time, and the first can take it back', a
   expect(rows).toEqual([{ fname: 'nina' }]);
 });
 
+test('the app stays signed in when its person opens the web edition in the same browser', async ({ phone, server }) => {
+  const meera = await phone(people.meera);
+  const home = await meera.go('Erp');
+  const web = await meera.page.context().newPage();
+  await web.goto(`${server.url}/login`);
+  await web.getByRole('button', { name: people.kiran.account }).click();
+  await web.getByRole('navigation', { name: 'Modules' }).waitFor();
+  /** Browsers without a screen don't tell a page that it is looked at again. */
+  const comeBack = () => meera.page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
+  await comeBack();
+  // The server answers only the account that was opened last, so the app has to open Meera's again.
+  await home.getByRole('button', { name: 'Fee Summary' }).click();
+  await expect(home.getByText('Total Paid')).toBeVisible();
+
+  await web.goto(`${server.url}/switch`);
+  await web.getByRole('button', { name: 'Log Out' }).click();
+  await web.getByText('Enter Your Mobile Number').waitFor();
+  await comeBack();
+  await expect(meera.page.getByText('Enter Your Mobile Number')).toBeVisible();
+});
+
 test('what was sent and answered in one window is not left as it was in another', async ({ phone, server }) => {
   const first = await phone(people.nina);
   const second = new Person(await first.page.context().newPage(), server);

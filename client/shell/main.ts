@@ -1,6 +1,7 @@
 /** Starts the app on a phone: draws the sign-in or the account list, and then starts everything that can wait. */
 import './shell.css';
 import { html } from 'lit-html';
+import { readOpenAccount } from '../device/accounts.ts';
 import { wasPickingInterrupted } from '../device/capture.ts';
 import { device } from '../device/device.ts';
 import { readInstalled, shellAddress } from '../device/installed.ts';
@@ -17,7 +18,7 @@ import { finishForgetting } from './forget.ts';
 import { isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
 import { prepareMediaFolders } from './media.ts';
 import { followServer } from './news.ts';
-import { signInAgain } from './open-account.ts';
+import { opened, signInAgain } from './open-account.ts';
 import { deployment, people, updateDeployment } from './people.ts';
 import { view } from './screens.ts';
 import { offerFunctionsToModules } from './services.ts';
@@ -40,11 +41,24 @@ const otherWindowQuestion = () => html`
     <p class="ask">Orvellium is open in another window.</p>
     <div class="answers"><button class="main" @click=${useHere}>Use it here</button></div></div></div>`;
 
+/** Whether somebody else has signed in, or nobody is signed in any more, since this window was loaded. */
+const isOtherPerson = () => (storage.readText(keys.signedInNumber) ?? '') !== people.signedInNumber;
 async function useHere() {
   // The other window may have signed in another person, or opened another account.
-  if ((storage.readText(keys.signedInNumber) ?? '') !== people.signedInNumber) return location.reload();
+  if (isOtherPerson()) return location.reload();
   openDatabase();
   await signInAgain();
+}
+
+/**
+ * The web edition can be open in the same browser. The person may have logged out there, or opened another account: then
+ * the server ignores the calls of this window until its account is signed in again.
+ */
+function followWebEdition() {
+  // A second window with the app asks first who goes on.
+  if (databaseState.isInOtherWindow || view.isLoggingOut) return;
+  if (isOtherPerson()) location.reload();
+  else if (readOpenAccount()?.id !== opened.account?.id) void signInAgain();
 }
 
 // The service worker serves the installed app at "/" too. The window then takes the shell's own address.
@@ -93,6 +107,9 @@ window.addEventListener('unhandledrejection', ({ reason }) => {
 /** Starts everything that the first screen doesn't need. */
 function startBackgroundWork() {
   device.onBack(onBackKey);
+  device.onPause(isPaused => {
+    if (!isPaused) followWebEdition();
+  });
   openDatabase();
   // The app may have been closed during a Log Out, before all data of the last person was deleted.
   if (!people.signedInNumber) void finishForgetting().catch(console.error);

@@ -2,6 +2,8 @@
 import './web.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
+import * as keys from '../device/keys.ts';
+import { storage } from '../device/storage.ts';
 import { mount } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
 import { accountList, contactScreen, refreshAccounts } from './accounts.ts';
@@ -24,6 +26,8 @@ import { goToAccounts } from './ways-out.ts';
 const [frames, signInArea, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
 
+/** Whether the app is installed in this browser. It shares the sign-in with the web edition. */
+const hasApp = !!storage.readText(keys.appRoot);
 /** The page that installs the app on a phone. */
 const installPage = `${window.OVConfig.account}/`;
 const signInPage = () => html`
@@ -77,8 +81,9 @@ mount(above!, () => {
   return html`${chrome()}${view.inModules ? logOutLink(isCovered) : ''}${openDocument}${logOutQuestion()}`;
 });
 if (location.pathname === '/logout') void askToLogOut();
-// After an update people have to sign in again. Unlike the button "Log Out", this keeps what they have not sent yet.
-else if (isNewBuild() && people.signedInNumber) void logOut();
+// After an update people have to sign in again. Unlike the button "Log Out", this keeps what they have not sent yet. A
+// phone that also has the app stays signed in: the app in the same browser would be signed out too.
+else if (isNewBuild() && people.signedInNumber && !hasApp) void logOut();
 else if (isSite()) void showSite();
 else showSignIn();
 followServer();
