@@ -8,7 +8,7 @@
  *
  * In the replies, `title=title` is a column that travels as "title". A plain `title` would travel as "data1".
  */
-import { joiner } from '../attachments.ts';
+import { joiner, readStoredList } from '../attachments.ts';
 import { websiteEditors as editors } from '../rights.ts';
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
@@ -20,6 +20,12 @@ const caller = '$bid $otype $eovid';
 const changes = 'changed? seen[]';
 /** Which of the two messages of "Why Us" a call is about. */
 const message = 'section:message1-1|message2-2';
+
+/**
+ * What calls that replace or delete files send as `seen`: the id of the file that the person has on the screen, or
+ * "none". So nobody deletes what a colleague has uploaded since. `files` is a stored list.
+ */
+export const seenFile = (files: string | null | undefined) => readStoredList(files)[0]?.id ?? 'none';
 
 interface Headings {
   heading: string;
@@ -61,7 +67,7 @@ export const websiteService = service(
       pictures: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6?',
     }),
     /** `slot` is "s1" to "s6". An empty `picture` deletes the slide. */
-    saveSlide: sets('setSlider', editors, `picture slot ${caller} $status`, newTicks),
+    saveSlide: sets('setSlider', editors, `picture slot ${caller} $status seen?`, newTicks),
     about: reads('getAbout', editors, caller, {
       texts: 'about: about=about? aim=aim? mission=mission? vision=vision?',
     }),
@@ -76,7 +82,7 @@ export const websiteService = service(
     /** Both messages of "Why Us". */
     messages: reads('getWhy', editors, caller, { messages: 'why: title=title? content=content? files=img?' }),
     saveMessage: sets('setWhy', editors, `title content $picture ${message} ${caller} $status ${changes}`, newTicks),
-    saveMessagePicture: sets('setWhyImg', editors, `picture ${message} ${caller} $status`, newTicks),
+    saveMessagePicture: sets('setWhyImg', editors, `picture ${message} ${caller} $status seen?`, newTicks),
 
     /** Every website begins with the programmes 1 to 3, which can't be deleted. */
     programmes: reads('getProg', editors, caller, {
@@ -84,7 +90,7 @@ export const websiteService = service(
     }),
     addProgramme: adds('addProg', editors, caller, newTicks),
     saveProgramme: sets('setProg', editors, `title content age number ${caller} $status ${changes}`, newTicks),
-    saveProgrammePicture: sets('setPrgImg', editors, `picture programme:websiteProgramme ${caller}`, newTicks),
+    saveProgrammePicture: sets('setPrgImg', editors, `picture programme:websiteProgramme ${caller} seen?`, newTicks),
     deleteProgramme: takesBack('delProg', editors, 'programme:websiteProgramme $bid $otype', newTicks),
 
     features: reads('getFeat', editors, caller, {
@@ -98,7 +104,7 @@ export const websiteService = service(
 
     admission: reads('getAdm', editors, caller, { admission: 'adm: content=content? requirements=req? files=file?' }),
     saveAdmission: sets('setAdm', editors, `content requirements $file ${caller} $status ${changes}`, newTicks),
-    saveAdmissionFile: sets('setAdmFile', editors, `file ${caller}`, newTicks),
+    saveAdmissionFile: sets('setAdmFile', editors, `file ${caller} seen?`, newTicks),
 
     contact: reads('getContact', editors, caller, {
       contact: 'phone=phone mail=email other=cemail? days=opnDys line1=add1 line2=add2',
@@ -125,7 +131,8 @@ export const websiteService = service(
       id: as<string>('xl'),
     }),
     renameAlbum: sets('updGal', editors, 'name album:websiteAlbum', newTicks),
-    deleteAlbum: takesBack('delGal', editors, 'album:websiteAlbum', newTicks),
+    /** `seen` is the album's first picture. */
+    deleteAlbum: takesBack('delGal', editors, 'album:websiteAlbum seen?', newTicks),
     /** The reply has one album. `picturesIn` reads its pictures. */
     pictures: reads('selImg', editors, 'album:websiteAlbum', { albums: as<AlbumRow[]>('gallery') }),
     addPictures: adds('addImg', editors, 'album:websiteAlbum pictures[]', newTicks),
@@ -150,7 +157,7 @@ export const websiteService = service(
     }),
     changeDetail: sets('updFran', editors, `detail:websiteDetail heading content ${changes}`, newTicks),
     deleteDetail: takesBack('delFran', editors, 'detail:websiteDetail', newTicks),
-    saveFranchisePicture: sets('setFranImg', editors, `picture ${caller}`, newTicks),
+    saveFranchisePicture: sets('setFranImg', editors, `picture ${caller} seen?`, newTicks),
 
     branches: reads('selBranch', editors, caller, {
       branches: 'vdoList: _ name line1 line2? days phone mail map? id=xd',

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { toFileText } from '../../contract/attachments.ts';
 import { commonCodes } from '../../contract/codes.ts';
-import { joinHeadings, websiteService } from '../../contract/services/website.ts';
+import { joinHeadings, seenFile, websiteService } from '../../contract/services/website.ts';
 import { mostFeatures, ticks } from '../../contract/website.ts';
 import { addPicture } from '../demo/files.ts';
 import { savePart, textsOf } from '../domain/website.ts';
@@ -163,6 +163,22 @@ test('a save changes only the edited fields, and is refused when a colleague has
     mine.saveContact({ ...contact, phone: '3', changed: 'phone', seen: ['1'] }),
     refused(commonCodes.withReason),
   );
+  // The same holds for pictures.
+  const [first, second, third] = [newPicture(), newPicture(), newPicture()];
+  const slide = { slot: 's1', seen: seenFile('') };
+  await mine.saveSlide({ ...slide, picture: first });
+  await mine.saveSlide({ ...slide, picture: first });
+  await assert.rejects(hers.saveSlide({ ...slide, picture: second }), refused(commonCodes.withReason));
+  await hers.saveSlide({ ...slide, picture: second, seen: seenFile(first) });
+  await assert.rejects(
+    mine.saveSlide({ ...slide, picture: '', seen: seenFile(first) }),
+    refused(commonCodes.withReason),
+  );
+  // An album that looked empty has got pictures since.
+  const { id: album } = await mine.addAlbum({ name: 'Trip' });
+  await hers.addPictures({ album, pictures: [third] });
+  await assert.rejects(mine.deleteAlbum({ album, seen: seenFile('') }), refused(commonCodes.withReason));
+  await mine.deleteAlbum({ album, seen: seenFile(third) });
   // A feature that a colleague has replaced meanwhile can't be deleted unread.
   const { slot } = await mine.saveFeature({ text: 'New', slot: 'f3' });
   await assert.rejects(hers.saveFeature({ text: '', slot, seen: 'Old' }), refused(commonCodes.withReason));

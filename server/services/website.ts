@@ -8,6 +8,7 @@ import {
   joinDesigns,
   joinHeadings,
   readHeadings,
+  seenFile,
   toAlbumRow,
   websiteService,
 } from '../../contract/services/website.ts';
@@ -94,12 +95,21 @@ function deletePart(part: PartId) {
   erasePart(part);
   return ticksReply(part);
 }
-/** Replaces the one picture of a part. An empty text removes it. */
-function replacePicture(caller: Caller, { section, number }: Omit<PartId, 'branch'>, picture: string) {
+const fileOutdated = refuse('Somebody else has changed this meanwhile. Look at it, then try again.');
+/**
+ * Replaces the one file of a part. An empty text removes it. `seen` says which file the caller has on the screen; earlier
+ * versions of the app don't send it.
+ */
+function replaceFile({ branch, section, number }: PartId, files: string, seen: string) {
+  const stored = seenFile(textsOf(branch, section, number).files);
+  // A file that is sent again after a lost reply is stored already.
+  if (seen && ![seen, seenFile(files)].includes(stored)) return fileOutdated;
+  replaceFiles({ branch, section, number }, files);
+  return ticksReply({ branch });
+}
+function replacePicture(caller: Caller, { section, number }: Omit<PartId, 'branch'>, picture: string, seen: string) {
   const files = filesFor(caller, [picture]);
-  if (files === undefined) return invalid;
-  replaceFiles({ branch: caller.branch, section, number }, files);
-  return ticksReply(caller);
+  return files === undefined ? invalid : replaceFile({ branch: caller.branch, section, number }, files, seen);
 }
 /** The lowest number that no feature has yet, or undefined if there are as many features as allowed. */
 function freeFeatureNumber(branch: number) {
@@ -122,9 +132,9 @@ serve(websiteService, {
       pictures: slotsOf(caller, 'slide', 'files'),
     };
   },
-  saveSlide(caller, { picture, slot }) {
+  saveSlide(caller, { picture, slot, seen }) {
     const number = numberOfSlot(slot, mostSlides);
-    return number ? replacePicture(caller, { section: 'slide', number }, picture) : invalid;
+    return number ? replacePicture(caller, { section: 'slide', number }, picture, seen) : invalid;
   },
   about({ branch }) {
     const textIn = (section: FormName) => textsOf(branch, section).text ?? null;
@@ -139,7 +149,8 @@ serve(websiteService, {
 
   messages: ({ branch }) => ({ messages: [asRow(textsOf(branch, 'message1')), asRow(textsOf(branch, 'message2'))] }),
   saveMessage: (caller, { section, seen, ...texts }) => saveSection(caller, section, texts, seen),
-  saveMessagePicture: (caller, { picture, section }) => replacePicture(caller, { section, number: 1 }, picture),
+  saveMessagePicture: (caller, { picture, section, seen }) =>
+    replacePicture(caller, { section, number: 1 }, picture, seen),
 
   programmes: caller => ({ programmes: rowsOf(caller, 'programme') }),
   addProgramme(caller) {
@@ -150,7 +161,7 @@ serve(websiteService, {
     const programme = partsOf(branch, 'programme').find(one => one.number === Number(number));
     return programme ? save(programme, texts, seen) : notFound;
   },
-  saveProgrammePicture: (caller, { picture, programme }) => replacePicture(caller, programme, picture),
+  saveProgrammePicture: (caller, { picture, programme, seen }) => replacePicture(caller, programme, picture, seen),
   deleteProgramme: (_, { programme }) => (isPermanent(programme) ? notAllowed : deletePart(programme)),
 
   features: caller => ({ features: slotsOf(caller, 'feature', 'text') }),
@@ -167,13 +178,12 @@ serve(websiteService, {
 
   admission: caller => ({ admission: rowsOf(caller, 'admission') }),
   saveAdmission: (caller, { seen, ...texts }) => saveSection(caller, 'admission', texts, seen),
-  saveAdmissionFile(caller, { file }) {
+  saveAdmissionFile(caller, { file, seen }) {
     // The admission form can be a file of any type. Visitors download it under the name that the office has typed.
     const files = filesFor(caller, [file], /./);
     if (files === undefined) return invalid;
     nameFiles(files);
-    replaceFiles({ branch: caller.branch, section: 'admission', number: 1 }, files);
-    return ticksReply(caller);
+    return replaceFile({ branch: caller.branch, section: 'admission', number: 1 }, files, seen);
   },
 
   contact: caller => ({ contact: rowsOf(caller, 'contact') }),
@@ -194,7 +204,8 @@ serve(websiteService, {
   }),
   addAlbum: (caller, texts) => addRecord(caller, 'album', texts),
   renameAlbum: (_, { album, ...texts }) => save(album, texts),
-  deleteAlbum: (_, { album }) => deletePart(album),
+  deleteAlbum: (_, { album, seen }) =>
+    seen && seen !== seenFile(album.texts.files) ? fileOutdated : deletePart(album),
   pictures(_, { album }) {
     const pictures = readStoredList(album.texts.files).map(file => ({
       files: toFileText(file),
@@ -234,7 +245,8 @@ serve(websiteService, {
   addDetail: (caller, texts) => addRecord(caller, 'detail', texts),
   changeDetail: (_, { detail, seen, ...texts }) => save(detail, texts, seen),
   deleteDetail: (_, { detail }) => deletePart(detail),
-  saveFranchisePicture: (caller, { picture }) => replacePicture(caller, { section: 'franchise', number: 1 }, picture),
+  saveFranchisePicture: (caller, { picture, seen }) =>
+    replacePicture(caller, { section: 'franchise', number: 1 }, picture, seen),
 
   branches: caller => ({ branches: rowsOf(caller, 'branch') }),
   addBranch: (caller, texts) => addRecord(caller, 'branch', texts),

@@ -5,6 +5,7 @@ import { readStoredList, toFileText } from '../../../contract/attachments.ts';
 import { beginningOf } from '../../../contract/beginning.ts';
 import { joinName, splitFileName } from '../../../contract/files.ts';
 import { text } from '../../../contract/rules.ts';
+import { seenFile } from '../../../contract/services/website.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
@@ -57,7 +58,7 @@ function messageSection(number: 1 | 2) {
         label: 'Picture',
         saveTexts,
         picture: state.files,
-        savePicture: picture => server.saveMessagePicture({ picture, section }),
+        savePicture: picture => server.saveMessagePicture({ picture, section, seen: seenFile(state.files) }),
         onSaved: picture => {
           state.files = picture;
         },
@@ -81,7 +82,7 @@ const uploadAdmissionForm = (saveTexts: () => Promise<void>) =>
     async save(file) {
       const name = joinName(fileNameForm.read().name, splitFileName(file.name).extension);
       const files = toFileText({ ...file, name });
-      if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
+      if (!(await save(server.saveAdmissionFile({ file: files, seen: seenFile(admission.files) })))) return false;
       admission.files = files;
       // People who tap "Save" for the file expect that the texts beside it are saved too.
       await saveTexts();
@@ -90,7 +91,8 @@ const uploadAdmissionForm = (saveTexts: () => Promise<void>) =>
   });
 async function deleteAdmissionForm() {
   if (!(await askSure('Delete: 1 file', { danger: true }))) return;
-  if (await save(server.saveAdmissionFile({ file: '' }), texts.deleted)) admission.files = null;
+  if (await save(server.saveAdmissionFile({ file: '', seen: seenFile(admission.files) }), texts.deleted))
+    admission.files = null;
 }
 /** The texts that the form starts with in a school that has not written any. */
 const firstTexts = {

@@ -1,7 +1,7 @@
 /** The section "Picture Gallery": the albums, and the pictures of each. */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../contract/attachments.ts';
-import { picturesIn } from '../../../contract/services/website.ts';
+import { picturesIn, seenFile } from '../../../contract/services/website.ts';
 import { forms } from '../../../contract/website.ts';
 import { addPictures } from '../../kit/add-pictures.ts';
 import { ask } from '../../kit/ask.ts';
@@ -88,7 +88,7 @@ const albums = createNames<Album>({
     return added && { id: added.id, name, files: null };
   },
   rename: ({ id }, name) => save(server.renameAlbum({ album: id, name })),
-  remove: ({ id }) => save(server.deleteAlbum({ album: id }), texts.deleted),
+  remove: ({ id, files }) => save(server.deleteAlbum({ album: id, seen: seenFile(files) }), texts.deleted),
   pictureOf: ({ files }) => readStoredList(files).map(({ id }) => thumbnail(id)),
   open: showAlbum,
 });

@@ -1,4 +1,5 @@
 /** The sections that are lists: branches, franchise and programmes. */
+import { seenFile } from '../../../contract/services/website.ts';
 import { store } from '../../kit/draw.ts';
 import { unwritten } from '../../remote/client.ts';
 import { pictureButton } from './pictures.ts';
@@ -33,7 +34,7 @@ export const { show: showFranchise } = recordSection('detail', {
     pictureButton({
       label: 'Picture',
       picture: franchise.picture,
-      savePicture: picture => server.saveFranchisePicture({ picture }),
+      savePicture: picture => server.saveFranchisePicture({ picture, seen: seenFile(franchise.picture) }),
       onSaved: picture => {
         franchise.picture = picture;
       },
@@ -58,12 +59,15 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   isPermanent: ({ number }) => number <= samplesOfFirstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samplesFor: ({ number }) => samplesOfFirstProgrammes[number - 1] ?? samplesOfAddedProgrammes,
-  belowFields: (programme, saveTexts) =>
-    pictureButton({
+  belowFields(programme, saveTexts): unknown {
+    const current: () => typeof programme = programmes.follow(programme);
+    return pictureButton({
       label: 'Picture',
       saveTexts,
       picture: programme.files,
-      savePicture: picture => server.saveProgrammePicture({ picture, programme: programme.id }),
+      savePicture: picture =>
+        server.saveProgrammePicture({ picture, programme: programme.id, seen: seenFile(current().files) }),
       onSaved: picture => programmes.change(programme, { files: picture }),
-    }),
+    });
+  },
 });

@@ -1,6 +1,6 @@
 /** The first thing that visitors see: two headings and up to six pictures. */
 import { html } from 'lit-html';
-import { joinHeadings, readHeadings } from '../../../contract/services/website.ts';
+import { joinHeadings, readHeadings, seenFile } from '../../../contract/services/website.ts';
 import { mostSlides } from '../../../contract/website.ts';
 import { store } from '../../kit/draw.ts';
 import { formSection } from './form-section.ts';
@@ -19,7 +19,7 @@ const slideView = (number: number, saveTexts: () => Promise<void>) =>
     label: `Slide ${number}`,
     saveTexts,
     picture: slides[`f${number}`],
-    savePicture: picture => server.saveSlide({ picture, slot: `s${number}` }),
+    savePicture: picture => server.saveSlide({ picture, slot: `s${number}`, seen: seenFile(slides[`f${number}`]) }),
     onSaved: picture => {
       slides[`f${number}`] = picture;
     },
