@@ -196,9 +196,15 @@ test('a teacher enters marks and attendance with the keyboard', async ({ page, s
   await page.keyboard.type('101');
   await expect(page.getByText('Maximum marks is 100')).toBeVisible();
   await page.keyboard.press('ControlOrMeta+a');
-  // Digits of a Hindi keyboard count too. An Enter that chooses a suggested word does nothing else.
+  // Digits of a Hindi keyboard count too, once each, also when the keyboard composes them as it does words.
+  const devTools = await page.context().newCDPSession(page);
+  for (const text of ['८', '८८']) {
+    const { length } = text;
+    await devTools.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length });
+  }
   await page.keyboard.insertText('८८');
   await expect(cell('Meera Das')).toHaveValue('88');
+  // An Enter that chooses a suggested word does nothing else.
   await cell('Meera Das').dispatchEvent('keydown', { key: 'Enter', isComposing: true });
   await expect(cell('Meera Das')).toBeFocused();
   await page.keyboard.press('Enter');

@@ -9,7 +9,7 @@ import { type Rule, time } from '../../contract/rules.ts';
 import { texts } from './messages.ts';
 import { checkRule } from './rules.ts';
 import { type Option, select } from './select.ts';
-import { ticked, typed, typedNumber } from './typed.ts';
+import { numberTyped, ticked, typed } from './typed.ts';
 
 /** What a kind gets to draw the control of a field. */
 export interface FieldControl {
@@ -45,14 +45,15 @@ interface Kind {
 /** The chosen values of a field of the kind "several", which holds them as "12,15". */
 export const splitChoices = (value: string) => (value ? value.split(',') : []);
 
+const textTyped = (use: (text: string) => unknown) => (event: Event) => use(typed(event));
 const numberKeyboards = ['numeric', 'decimal', 'tel'];
 /** Makes the `draw` function of a kind that is an <input>. Phones open the `keyboard` for it. */
 const input =
-  (type: string, keyboard = 'text', read = numberKeyboards.includes(keyboard) ? typedNumber : typed) =>
+  (type: string, keyboard = 'text', listener = numberKeyboards.includes(keyboard) ? numberTyped : textTyped) =>
   ({ id, value, placeholder, min, max, isReadOnly, problemId, write, leave }: FieldControl) =>
     html`<input id=${id} type=${type} inputmode=${keyboard} min=${min ?? nothing} max=${max ?? nothing}
     autocomplete="off" placeholder=${placeholder} ?readonly=${isReadOnly} .value=${live(value)}
-    @input=${(event: Event) => write(read(event))} @blur=${leave}
+    @input=${listener(write)} @blur=${leave}
     aria-invalid=${!!problemId} aria-describedby=${problemId ?? nothing}>`;
 
 const checkChosen = (value: string, rule: Rule | undefined) =>

@@ -7,7 +7,7 @@ import { html } from 'lit-html';
 import { say } from './messages.ts';
 import type { ScoreTable } from './room.ts';
 import { isLocked, type OpenPad, type Pad, type ScoreRow, scoreKeys, scoreText } from './scores.ts';
-import { typedNumber } from './typed.ts';
+import { numberTyped } from './typed.ts';
 
 /** The score for a typed text, or undefined when there is no such score. An empty text removes the score. */
 function scoreOf(text: string, pad: OpenPad) {
@@ -36,16 +36,15 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
   }
   const writeScore = (value: string) =>
     write(row, { cells: row.cells.map((cell, index) => (index === column ? value : cell)), absent: false });
-  const checkWhileTyping = (event: Event) => {
-    const input = event.target as HTMLInputElement;
-    const score = scoreOf(typedNumber(event).trim(), pad);
+  const checkWhileTyping = numberTyped((text, input) => {
+    const score = scoreOf(text.trim(), pad);
     if (score !== undefined) return writeScore(score);
     // Letters may be the beginning of a grade or of "Abs", so they get no message yet.
     const isNumberTooHigh = 'maximum' in pad && Number(input.value) > pad.maximum;
     if (!isNumberTooHigh) return undefined;
     say(allowedScoresText(input.value, pad));
     input.value = shown;
-  };
+  });
   const checkWhenLeft = ({ target }: Event) => {
     const input = target as HTMLInputElement;
     const text = input.value.trim();

@@ -3,15 +3,23 @@ import { latinDigits } from '../../contract/digits.ts';
 
 export const typed = (event: Event) => (event.target as HTMLInputElement).value;
 export const ticked = (event: Event) => (event.target as HTMLInputElement).checked;
-/** The text of a field for numbers. Digits of another script, as "१२" from a Hindi keyboard, turn into "12" at once. */
-export function typedNumber(event: Event) {
+
+/** Once a keyboard has composed a character, the listeners of its field read the text again. */
+const repeatInput = ({ target }: Event) => target!.dispatchEvent(new Event('input', { bubbles: true }));
+/**
+ * Makes the `input` listener of a field for numbers. Digits of another script, as "१२" from a Hindi keyboard, turn into
+ * "12" before `use` gets the text.
+ */
+export const numberTyped = (use: (text: string, field: HTMLInputElement) => unknown) => (event: Event) => {
   const field = event.target as HTMLInputElement;
   const text = latinDigits(field.value);
   if (text !== field.value) {
+    // Some keyboards compose digits as they do words. If the text changed meanwhile, they would write the digits twice.
+    if ((event as InputEvent).isComposing) return field.addEventListener('compositionend', repeatInput, { once: true });
     // Setting the value moves the cursor to the end.
     const cursor = field.selectionStart;
     field.value = text;
     field.setSelectionRange(cursor, cursor);
   }
-  return text;
-}
+  return use(text, field);
+};

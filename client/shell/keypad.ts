@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { phoneNumber } from '../../contract/phones.ts';
 import { icon } from '../kit/icons.ts';
 import { digitKeys, keyButtons } from '../kit/keypad.ts';
-import { typedNumber } from '../kit/typed.ts';
+import { numberTyped } from '../kit/typed.ts';
 
 interface Pad {
   label: string;
@@ -46,7 +46,7 @@ export function keypad({ label, value, length, prefix, hidesDigits, lastSentCode
       <label>
         ${hasBoxes ? boxes() : ''}
         <input aria-label=${label} inputmode="none" autocomplete=${prefix ? 'tel-national' : 'one-time-code'} autofocus
-          .value=${live(value)} @input=${(event: Event) => write(typedNumber(event))}>
+          .value=${live(value)} @input=${numberTyped(write)}>
       </label>
       <button type="button" class="erase" aria-label="Backspace" @pointerdown=${keepCursor}
         @click=${() => onChange(value.slice(0, -1))}>${icon('erase')}</button>
