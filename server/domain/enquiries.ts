@@ -48,7 +48,7 @@ export const isListedSql = `(c.id in ${linkedClassesSql} or (
 /**
  * Has to run before a class is renamed. An enquiry about "Class 7" is listed under the classes of all years with this
  * name. Before one of them becomes "Class VII", this links the enquiry to it, and also to the class of another year.
- * That one stands for all that keep the name.
+ * That one stands for all that keep the name. A year in which the enquiry has a class already gets no second one.
  */
 export const linkEnquiriesToClass = ({ id }: Pick<Named, 'id'>) =>
   store.run(
@@ -56,7 +56,8 @@ export const linkEnquiriesToClass = ({ id }: Pick<Named, 'id'>) =>
      select e.id, linked.id from class c join branch head on head.id = c.branch
        join branch b on b.organisation = head.organisation join enquiry e on e.branch = b.id and ${isListedSql}
        join class linked on linked.id = c.id or linked.id = (
-         select min(id) from class where name = c.name and branch = c.branch and id <> c.id)
+         select min(id) from class n where name = c.name and branch = c.branch and id <> c.id and not exists (
+           select 1 from class l where l.id in ${linkedClassesSql} and l.academic_session = n.academic_session))
      where c.id = :id and linked.id <> e.class on conflict do nothing`,
     { id },
   );

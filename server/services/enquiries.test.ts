@@ -130,4 +130,11 @@ test('an enquiry stays in the lists of all years, whichever year’s class is re
   await rename(next.id, 'Eight');
   await rename(running.id, 'Class 8');
   await checkLists({ running: 'Class 8', next: 'Eight' });
+  // Another of next year's classes gets the name of this year's class. It doesn't list the enquiry, then or later.
+  const other = await findClass('next', '7');
+  await rename(other.id, 'Class 8');
+  await rename(running.id, 'Class VIII');
+  await checkLists({ running: 'Class VIII', next: 'Eight' });
+  const { enquiries } = await ashaIn('next').service(enquiryService).enquiries({ classId: other.id });
+  assert.ok(!enquiries.some(({ name }) => name === 'Uma Bose'));
 });
