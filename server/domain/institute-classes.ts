@@ -283,18 +283,10 @@ const examsIn = ({ 'term exams': exams }: Institute): Given[] =>
   exams.map(({ name, value }) => ({ name, classes: value.classes }));
 /** Saves the exams of one class, and tells its students of results that they can see from now on. */
 function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], mayLose: MayLose, inWork: ReportAndChange) {
-  const rows = {
-    table: 'term_exam',
-    where: { class: schoolClass.id },
-    what: `for ${schoolClass.name} the exam`,
-    mayRemove: mayLose,
-  };
-  correctNames(
-    rows,
-    exams.map(({ name }) => name),
-    inWork.report,
-    isExamUnused,
-  );
+  const where = { class: schoolClass.id };
+  const what = `for ${schoolClass.name} the exam`;
+  const names = exams.map(({ name }) => name);
+  correctNames({ table: 'term_exam', where, what }, names, inWork.report, isExamUnused);
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({
     name: exam.name,
@@ -304,7 +296,7 @@ function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], mayLose: May
   }));
   closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, mayLose, inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
-  syncRows(rows, wanted, inWork.report, isExamUnused);
+  syncRows({ table: 'term_exam', where, what, mayRemove: mayLose }, wanted, inWork.report, isExamUnused);
   const published = publishedExamsOf(schoolClass);
   const isIn = (exams: readonly NamedRow[], { id }: NamedRow) => exams.some(exam => exam.id === id);
   for (const exam of published) if (!isIn(publishedBefore, exam)) announceResults(exam, true);
@@ -371,10 +363,10 @@ export function saveGrades({ grades, 'rating areas': areas }: Institute, { headB
   }));
   keepGrades(headBranch, wantedGrades);
   syncRows({ table: 'grade', where: { branch: headBranch }, what: 'the grade' }, wantedGrades, report);
-  const areaRows = { table: 'rating_area', where: { branch: headBranch }, what: 'the rating area' };
-  correctNames(areaRows, areas.value, report, isAreaUnused);
+  const [where, what] = [{ branch: headBranch }, 'the rating area'];
+  correctNames({ table: 'rating_area', where, what }, areas.value, report, isAreaUnused);
   syncRows(
-    areaRows,
+    { table: 'rating_area', where, what },
     areas.value.map(name => ({ name })),
     report,
     isAreaUnused,
