@@ -62,8 +62,8 @@ function findWritingStatements(): WritingStatement[] {
       const areComputed = /\$|\w\(|\.{3}/.test(columns);
       return { table, textWithColumns: areComputed ? source : columns, source };
     });
-    // `syncRows` gets whole rows, whose columns are also named elsewhere.
-    const synced = [...source.matchAll(/syncRows\(\s*\{\s*table: '(\w+)'/g)];
+    // `syncRows` gets whole rows, whose columns are also named elsewhere. It finds them by a table and a condition.
+    const synced = [...source.matchAll(/\{\s*table: '(\w+)',\s*where\b/g)];
     return [...statements, ...synced.map(([, table = '']) => ({ table, textWithColumns: source, source }))];
   });
 }
