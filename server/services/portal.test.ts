@@ -64,7 +64,7 @@ function browser(device: string) {
       const [newestMessage] = readOutbox();
       const [, code, user] = /(\d{4}).*id: (\d+)/.exec(newestMessage!.text)!;
       // The one-time password opens no account. It only allows the browser to choose a password.
-      await assert.rejects(signIn.signIn({ user, password: code }), refused(portalCode.choosePassword));
+      await assert.rejects(signIn.signIn({ user, password: `${code} ` }), refused(portalCode.choosePassword));
       await signIn.choosePassword({ user, password });
       return user!;
     },

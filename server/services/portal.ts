@@ -56,9 +56,11 @@ async function checkTyped(
   typed: string,
   asker: Asker,
 ): Promise<{ outcome: Outcome; isOtp: boolean }> {
-  const checkAsOtp = () => checkOtp(account.phone, latinDigits(typed), asker);
+  // Whoever copies a one-time password from a message may copy a blank with it.
+  const otp = latinDigits(typed).trim();
+  const checkAsOtp = () => checkOtp(account.phone, otp, asker);
   // Four digits, also those of a Hindi keyboard, are always a one-time password.
-  if (hasFourDigits(latinDigits(typed))) return { outcome: await checkAsOtp(), isOtp: true };
+  if (hasFourDigits(otp)) return { outcome: await checkAsOtp(), isOtp: true };
   // Twelve digits can be a shared one, which works on any device, or a password that somebody has chosen.
   if (isSharedCode(typed) && (await checkAsOtp()) === 'right') return { outcome: 'right', isOtp: true };
   return { outcome: await tryPassword(account, typed, asker), isOtp: false };
