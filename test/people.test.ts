@@ -136,7 +136,7 @@ test('a person who leaves the app while rights are being saved is told later tha
   await expect(asha.page.getByText(message)).toBeVisible();
 });
 
-test('a colleague who gets or loses a right sees the difference as soon as she refreshes', async ({ phone }) => {
+test('a colleague who gets or loses a right sees the difference at once', async ({ phone }) => {
   const [asha, isha] = await Promise.all([phone(people.asha), phone(people.isha)]);
   const [home, ishasHome] = await Promise.all([asha.go('Erp'), isha.go('Erp')]);
   const figures = ishasHome.getByRole('list', { name: 'Figures' });
@@ -148,14 +148,13 @@ test('a colleague who gets or loses a right sees the difference as soon as she r
   await home.getByRole('button', { name: 'Isha Nair' }).click();
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await expect(home.getByRole('checkbox', { name: 'Chat' })).toBeChecked();
-  /** Asha gives Isha the rights to see students and staff, or takes them back. Then Isha refreshes her home. */
+  /** Asha gives Isha the rights to see students and staff, or takes them back. */
   const switchStudentRight = async () => {
     for (const name of ['Student', 'Staff']) {
       await home.getByRole('group', { name: 'Statistics' }).getByRole('checkbox', { name }).click();
     }
     await home.getByRole('button', { name: 'Save' }).click();
     await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
-    await ishasHome.getByRole('button', { name: 'Refresh' }).click();
   };
   await switchStudentRight();
   // A double tap opens the screen only once.

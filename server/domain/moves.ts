@@ -18,7 +18,7 @@ const tellPhones = (type: OrgType, audiences: readonly Audience[]) =>
     'places',
   );
 
-/** Tells the phones of people who belong to another place now, or to one more. */
+/** Tells the phones of people who belong to another place now, or to one more, or whose rights have changed. */
 export const tellMoved = ({ type }: Pick<Caller, 'type'>, accounts: readonly number[]) =>
   tellPhones(
     type,

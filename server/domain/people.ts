@@ -284,6 +284,8 @@ export function changeRights(caller: Caller, member: Member, access: string, bef
   if (accessText(newTokens) !== accessText(storedTokens)) {
     const text = `${name} changed the rights of ${nameOfAccount(member.id)}.`;
     tellOffice('Access', branch, { text, author, record: member.id }, [member.id]);
+    // The member's home has other entries now.
+    tellMoved(caller, [member.id]);
   }
   return true;
 }
