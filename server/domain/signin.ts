@@ -152,7 +152,7 @@ export function forgetHolder(number: string) {
   store.run('delete from proof where phone = ? or address = ?', number, number);
   // The app suggests the address of the last answer. If the new owner confirmed it unread, it would get the passwords.
   store.run(
-    'delete from mail_question where account in (select a.id from account a join person p on p.id = a.person where phone = ?)',
+    'delete from mail_question where account in (select a.id from account a join person p on p.id = a.person where p.phone = ?)',
     number,
   );
 }
