@@ -38,7 +38,16 @@ function newTask(previousSum = 0) {
   return { groups: isAdding ? [first, sum - first] : [first], sum, answers };
 }
 const state = store({ task: newTask(), rightAnswers: 0, wrongNumbers: [] as readonly number[], isSolved: false });
-const earlierProgress = readProgress(workKey);
+let progress = readProgress(workKey);
+/** Adds a star. The child may have won others in another window since this page was opened. */
+function addStar(isRoundOver: boolean) {
+  const stored = readProgress(workKey);
+  progress = {
+    stars: Math.max(progress.stars, stored.stars) + 1,
+    rounds: Math.max(progress.rounds, stored.rounds) + (isRoundOver ? 1 : 0),
+  };
+  saveProgress(progress);
+}
 
 async function answer(number: number) {
   if (state.isSolved || state.wrongNumbers.includes(number)) return;
@@ -50,9 +59,8 @@ async function answer(number: number) {
   state.isSolved = true;
   state.rightAnswers++;
   const isRoundOver = state.rightAnswers === starsInRound;
-  const stars = earlierProgress.stars + state.rightAnswers;
   play(isRoundOver ? 'misc/success' : 'misc/coin');
-  saveProgress({ stars, rounds: earlierProgress.rounds + (isRoundOver ? 1 : 0) });
+  addStar(isRoundOver);
   await wait(solvedTaskTime);
   if (!isRoundOver) {
     Object.assign(state, { task: newTask(state.task.sum), wrongNumbers: [], isSolved: false });
@@ -61,7 +69,7 @@ async function answer(number: number) {
   await wait(shortestRound - performance.now());
   // The menu of worksheets can now mark this one as done.
   tell('updWorksheetCompletion', queryValue('wscode'));
-  tell('loadCompletion', `?stars=${stars}`);
+  tell('loadCompletion', `?stars=${progress.stars}`);
 }
 
 openPage({
