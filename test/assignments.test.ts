@@ -1,5 +1,5 @@
 import { courseService } from '../contract/services/courses.ts';
-import { type DemoPerson, dayFrom, expect, type Person, people, signInAtDesk, test } from './fixture.ts';
+import { type DemoPerson, dayFrom, expect, holdUploads, Person, people, signInAtDesk, test } from './fixture.ts';
 
 async function openAssignments(person: Person, { number, account }: DemoPerson) {
   await person.signIn(number);
@@ -183,4 +183,44 @@ test('a student who changes tabs without a network can go back to the list that 
   await expect(student.getByText('This list could not be loaded.')).toBeVisible();
   await student.getByRole('tab', { name: 'Pending' }).click();
   await expect(given).toHaveText(before);
+});
+
+test('a student goes on with an answer in another window, and its text and its file stay together', async ({
+  person,
+  server,
+}) => {
+  const first = await person();
+  const second = new Person(await first.page.context().newPage(), server);
+  const useHere = ({ page }: Person) => page.getByRole('button', { name: 'Use it here' }).click();
+  const inFirst = await openAssignments(first, people.nina);
+  const answerIn = (learning: typeof inFirst) => learning.getByPlaceholder('Type Your Answer Here');
+  const openAnswer = (learning: typeof inFirst) => learning.getByRole('button', { name: 'Upload Assignment' }).click();
+  await inFirst.getByRole('button', { name: /Half a leaf/ }).click();
+  await openAnswer(inFirst);
+  await inFirst.getByRole('button', { name: 'Back' }).last().click();
+
+  await second.page.goto(server.url);
+  await second.open(people.nina.account);
+  const inSecond = await second.go('Learn');
+  await inSecond.getByRole('button', { name: /^Assignment/ }).click();
+  await inSecond.getByRole('button', { name: /Half a leaf/ }).click();
+  await openAnswer(inSecond);
+  await answerIn(inSecond).fill('It stays');
+
+  await useHere(first);
+  await openAnswer(inFirst);
+  await expect(answerIn(inFirst)).toHaveValue('It stays');
+  const finishUpload = await holdUploads(first);
+  const chooser = first.page.waitForEvent('filechooser');
+  await inFirst.getByRole('button', { name: 'Document' }).click();
+  await (await chooser).setFiles({ name: 'leaf.pdf', mimeType: 'application/pdf', buffer: Buffer.from('Leaf') });
+  await expect(inFirst.getByText('leaf.pdf')).toBeVisible();
+
+  await useHere(second);
+  await answerIn(inSecond).fill('It stays white.');
+  finishUpload();
+  await expect(inSecond.getByRole('button', { name: 'Remove leaf.pdf' })).toBeVisible();
+  await useHere(first);
+  await expect(answerIn(inFirst)).toHaveValue('It stays white.');
+  await expect(inFirst.getByRole('button', { name: 'Remove leaf.pdf' })).toBeVisible();
 });

@@ -263,6 +263,19 @@ export class Person {
   }
 }
 
+/** Lets no file of this window arrive until the returned function is called. */
+export async function holdUploads({ page }: Person) {
+  let release = () => {};
+  const released = new Promise<void>(resolve => {
+    release = resolve;
+  });
+  await page.route('**/AppUpload', async route => {
+    await released;
+    await route.continue().catch(() => {});
+  });
+  return release;
+}
+
 interface Tools {
   server: Server;
   /** Returns a new person with a new phone. */

@@ -3,10 +3,50 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { FrameLocator, Page } from '@playwright/test';
 import { orgTypes } from '../contract/records.ts';
 import { clickOnTop, expect, groupRow, people, signInAtDesk, startServer, test } from './fixture.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
+
+test('of two windows, one sends a notice, and only the other notice that was begun stays there', async ({
+  page,
+  server,
+}) => {
+  const openNotice = async (window: Page) => {
+    await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Erp' }).click();
+    const erp = window.frameLocator('iframe[title="Erp"]');
+    await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Notice' }).click();
+    await erp.getByRole('button', { name: '+ Notice' }).click();
+    return erp;
+  };
+  const textIn = (erp: FrameLocator) => erp.getByPlaceholder('Type a message');
+  const isForStaff = (erp: FrameLocator) => erp.getByRole('radio', { name: 'Staff' });
+  await signInAtDesk(page, server, people.asha.number);
+  await page.getByRole('button', { name: /Asha Rao/ }).click();
+  const first = await openNotice(page);
+  const send = async () => {
+    await first.getByRole('button', { name: 'Send' }).click();
+    await expect(textIn(first)).toHaveValue('');
+  };
+  await isForStaff(first).click();
+  await textIn(first).fill('We meet at two.');
+  const secondWindow = await page.context().newPage();
+  await secondWindow.goto(page.url());
+  const second = await openNotice(secondWindow);
+  await expect(textIn(second)).toHaveValue('We meet at two.');
+  await send();
+  await expect(textIn(second)).toHaveValue('');
+
+  await textIn(first).fill('The keys are at the desk.');
+  await isForStaff(second).click();
+  await textIn(second).fill('Salaries come on Friday.');
+  await send();
+  await secondWindow.reload();
+  const reloaded = await openNotice(secondWindow);
+  await expect(textIn(reloaded)).toHaveValue('Salaries come on Friday.');
+  await expect(isForStaff(reloaded)).toBeChecked();
+});
 
 test('the office signs in on the web and opens its screens from a menu, beside the news', async ({ page, server }) => {
   await signInAtDesk(page, server, people.asha.number);

@@ -48,12 +48,31 @@ export function createFileList({ state, module, saved, onEmptied, remember }: Co
     remove(item);
     say(problem);
   }
+  /** Called when a file has come further. The person may have removed it meanwhile. */
+  const rememberFile = (item: Outgoing) => {
+    if (!item.removed) remember();
+  };
   async function restore(file: DraftFile) {
     const item = addItem(newOutgoing(file.group, file.name));
     const isRestored = await restoreFile(item, file, module);
-    const isLost = !isRestored && !item.removed;
-    if (isLost) refuse(item, texts.fileLost);
-    else remember();
+    if (item.removed) return;
+    if (isRestored) remember();
+    else refuse(item, texts.fileLost);
+  }
+
+  /** Removes files from this window alone: another one has sent or removed them. */
+  function leave(items: readonly Outgoing[]) {
+    for (const item of items) {
+      item.removed = true;
+      item.uploadController?.abort();
+    }
+    state.items = state.items.filter(item => !item.removed);
+  }
+  function addAll(files: readonly DraftFile[]) {
+    for (const file of files) {
+      if (file.stored) addItem(storedFile(file));
+      else void restore(file);
+    }
   }
 
   return {
@@ -62,34 +81,32 @@ export function createFileList({ state, module, saved, onEmptied, remember }: Co
     add,
     remove,
     refuse,
+    leave,
     setFile(item: Outgoing, data: Blob) {
       const problem = problemOf(data, item.name);
-      return problem ? refuse(item, problem) : addFile(item, data, module, remember);
+      return problem ? refuse(item, problem) : addFile(item, data, module, () => rememberFile(item));
     },
-    retry: (item: Outgoing) => send(item, module).then(remember),
+    retry: (item: Outgoing) => send(item, module).then(() => rememberFile(item)),
     /** The text that a draft stores for the files. */
     toDraftText() {
       const files = inOrder().filter(item => !isInSavedRecord(item));
       return files.length ? JSON.stringify(files.map(toDraft)) : '';
     },
     /**
-     * Takes over the files of a draft that was written in another window. Files that are still uploading there come with
-     * a later draft, once they have an id.
+     * Takes over the files of a draft that was written in another window. The draft can't have a file yet that this window
+     * alone is recording or storing.
      */
     follow(draftText: string) {
       const files: DraftFile[] = JSON.parse(draftText || '[]');
       const isSame = (item: Outgoing, { id, path }: DraftFile) =>
         (!!id && item.id === id) || (!!path && item.path === path);
-      const added = files.filter(file => file.id && !state.items.some(item => isSame(item, file)));
-      state.items = [...state.items.filter(item => files.some(file => isSame(item, file))), ...added.map(storedFile)];
+      const isGone = (item: Outgoing) => !!(item.id || item.path) && !files.some(file => isSame(item, file));
+      leave(state.items.filter(isGone));
+      addAll(files.filter(file => (file.id || file.path) && !state.items.some(item => isSame(item, file))));
     },
     /** Adds the files of a draft, and goes on with their uploads. */
     addFromDraft(draftText: string) {
-      const files: DraftFile[] = JSON.parse(draftText || '[]');
-      for (const file of files) {
-        if (file.stored) addItem(storedFile(file));
-        else void restore(file);
-      }
+      addAll(JSON.parse(draftText || '[]'));
     },
   };
 }

@@ -114,10 +114,21 @@ export function createComposer(settings: ComposerSettings): Composer {
   if (draft) fileList.addFromDraft(readDraft(filesDraftOf(draft)));
   // With the setting `saved`, the record has the files, and the draft only those that are still uploading.
   if (draft && !saved) {
+    const noteFollowed = () => {
+      state.hasUnsentChanges = !!state.text || state.items.length > 0;
+      if (!state.hasUnsentChanges) state.newer = undefined;
+    };
     followDraft(draft, text => {
       state.text = text;
+      noteFollowed();
     });
-    followDraft(filesDraftOf(draft), fileList.follow);
+    followDraft(filesDraftOf(draft), files => {
+      fileList.follow(files);
+      noteFollowed();
+    });
+    followDraft(recordDraftOf(draft), record => {
+      shownRecord = record;
+    });
   }
 
   /** Called after every change. Stores text and files on the device, where this page finds them when it opens again. */
@@ -127,7 +138,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     if (!draft) return;
     writeDraft(draft, state.text);
     writeDraft(filesDraftOf(draft), fileList.toDraftText());
-    if (readDraft(recordDraftOf(draft)) !== shownRecord) writeDraft(recordDraftOf(draft), shownRecord);
+    writeDraft(recordDraftOf(draft), shownRecord);
   }
   function write(text: string) {
     state.text = text;
@@ -219,16 +230,20 @@ export function createComposer(settings: ComposerSettings): Composer {
     },
     edit(text, files) {
       const record = recordText({ text, files });
-      if (state.hasUnsentChanges) {
-        const ownRecord = recordText({ text: state.text.trim(), files: fileList.inOrder() });
+      const ownRecord = recordText({ text: state.text.trim(), files: fileList.inOrder() });
+      // The person may have emptied the record that was shown, but not one that is newer.
+      if (state.hasUnsentChanges && (ownRecord || record === shownRecord)) {
         const isKnown = !record || record === shownRecord || record === ownRecord;
         state.newer = isKnown ? undefined : { text, files };
         return;
       }
       shownRecord = record;
-      Object.assign(state, { text, items: files.map(storedFile) });
+      Object.assign(state, { text, items: files.map(storedFile), hasUnsentChanges: false, newer: undefined });
     },
     followRecord(files) {
+      // Both windows upload a file that was still on its way when the second one was opened. Its name is unique.
+      const isSaved = ({ name }: Attachment) => files.some(file => file.name === name);
+      fileList.leave(state.items.filter(item => item.state !== 'sent' && isSaved(item)));
       const savedItems = files.map(file => state.items.find(({ id }) => id === file.id) ?? storedFile(file));
       state.items = [...savedItems, ...state.items.filter(item => item.state !== 'sent')];
     },
