@@ -6,7 +6,18 @@ import { learningCodes } from '../contract/codes.ts';
 import { dayLength } from '../contract/dates.ts';
 import { noStem } from '../contract/paper.ts';
 import { allMonths, allSections, examService, sittingService } from '../contract/services/exams.ts';
-import { callsOf, clickOnTop, dayFrom, expect, openExams, Person, people, signInAtDesk, test } from './fixture.ts';
+import {
+  callsOf,
+  clickOnTop,
+  dayFrom,
+  expect,
+  holdUploads,
+  openExams,
+  Person,
+  people,
+  signInAtDesk,
+  test,
+} from './fixture.ts';
 
 /** The name of the button that starts the demo's practice exam. */
 const startPractice = 'Start, Plants, practice - Science';
@@ -285,16 +296,26 @@ test('photos that a student adds in two windows all belong to the answer', async
     await exam.getByRole('button', { name: /Answer, Q3/ }).click();
     return exam;
   };
+  const expectPhotos = (exam: FrameLocator, count: number) =>
+    expect(exam.getByRole('button', { name: /^Remove/ })).toHaveCount(count);
   const addTo = async ({ page }: Person, exam: FrameLocator, photosAfter: number) => {
     await addPhoto(page, exam);
-    await expect(exam.getByRole('button', { name: /^Remove/ })).toHaveCount(photosAfter);
+    await expectPhotos(exam, photosAfter);
   };
+  // The first photo is still uploading when the second window opens the exam, which then uploads it too.
+  const finishUpload = await holdUploads(first);
+  const finishSecondUpload = await holdUploads(second);
+  const uploadFrom = ({ page }: Person) => page.waitForRequest('**/AppUpload');
   const examInFirst = await openThird(first);
-  await addTo(first, examInFirst, 1);
-  await expect.poll(() => photosOfThird(first)).toHaveLength(1);
+  await Promise.all([uploadFrom(first), addPhoto(first.page, examInFirst)]);
   await second.page.goto(server.url);
   await second.open(people.nina.account);
-  await addTo(second, await openThird(second), 2);
+  const [examInSecond] = await Promise.all([openThird(second), uploadFrom(second)]);
+  finishUpload();
+  await expect.poll(() => photosOfThird(first)).toHaveLength(1);
+  finishSecondUpload();
+  await expectPhotos(examInSecond, 1);
+  await addTo(second, examInSecond, 2);
   await first.page.getByRole('button', { name: 'Use it here' }).click();
   await addTo(first, examInFirst, 3);
   await expect.poll(() => photosOfThird(first)).toHaveLength(3);

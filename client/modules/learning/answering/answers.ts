@@ -65,6 +65,9 @@ onJournalOfOtherWindow(entry => {
   if (entry.given <= (lastGiven.get(entry.question) ?? 0)) return;
   lastGiven.set(entry.question, entry.given);
   for (const listener of listenersToOtherWindows) listener(entry);
+  // An upload can end in the other window while this one is used. On a phone only this one can then send the answer,
+  // because only one window has the database.
+  if (!WEB) void flush();
 });
 window.addEventListener('pagehide', () => {
   void flush();

@@ -71,6 +71,7 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
     follow(files) {
       lastList = files;
       composer.followRecord(readStoredList(files));
+      if (!composer.hasPendingFiles) uploadingSince = undefined;
     },
   };
   openPhotos.set(question, photos);
