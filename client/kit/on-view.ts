@@ -40,10 +40,18 @@ export function afterViewChange() {
   updateShellMenu();
 }
 
-/** Leaves out fields in the rows of a list, such as the box for a comment under a post: they don't begin a form. */
+/**
+ * Leaves out fields in the rows of a list, such as the box for a comment under a post: they don't begin a form. If
+ * something has to be chosen before the field, as the subject of a homework, the list of options is returned.
+ */
 function firstFieldIfEmpty(screen: Element | null) {
-  const field = screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled:not(li *)');
-  return field && !field.readOnly && !field.value ? field : undefined;
+  const fields = [
+    ...(screen?.querySelectorAll<HTMLInputElement>('.body :is(input, textarea, select):enabled:not(li *)') ?? []),
+  ];
+  const field = fields.find(one => !one.matches('select'));
+  if (!field || field.readOnly || field.value) return undefined;
+  const [first] = fields;
+  return first?.matches('.form select') && !first.value ? first : field;
 }
 /**
  * Puts the focus on the heading, so that a screen reader says it, unless the screen has put the focus somewhere itself.

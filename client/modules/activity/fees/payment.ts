@@ -75,10 +75,10 @@ export async function pay(feeOrActivityKey: string, activity?: PaidActivity) {
   const close = showOverlay(
     'Payment',
     () => html`<div class="payment"><h2>Payment</h2>
-      <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
+      <dl id="payment-facts">${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
       ${state.needsAnotherTap ? html`<p role="status">Tap "Pay" again to open the payment page.</p>` : ''}
       <div class="answers"><button class="main soft" @click=${cancelPayment}>Cancel</button>
-        <a class="main" href=${address} target="_blank" rel="noopener" data-focus
+        <a class="main" href=${address} target="_blank" rel="noopener" data-focus aria-describedby="payment-facts"
           @click=${openPaymentPage} @auxclick=${openWithMiddleButton}>Pay</a></div></div>`,
     {
       ignoresTapsBeside: true,
