@@ -11,6 +11,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
+import { say } from '../../../kit/messages.ts';
 import { wideText } from '../../../kit/record-table.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
@@ -101,6 +102,12 @@ function createTermination(student: Student, current: () => Student) {
 /** What the server tells about a student in addition to the row in the list. */
 type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 const readDetails = ({ id }: Student) => ask(server.details({ role: roles.student, member: id }), { coversPage: true });
+/** Says after a change of class that its fees and marks don't follow. The sections of a class share both. */
+function tellWhatStays(fromId: string, toId: string) {
+  const [from, to] = [fromId, toId].map(id => places.all.find(place => place.id === id));
+  if (!from || !to || from.classId === to.classId) return;
+  say(`Fees and marks from ${from.className} stay as they were.`, 'note');
+}
 /** Each student gets a new screen, so that a slow save can't end up on the student who was opened after it. */
 function studentScreen(student: Student, { documents, enrolments }: StoredDetails) {
   const { id } = student;
@@ -139,6 +146,7 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
       const to = isOtherChosen ? chosenPlace : from;
       const saved = await saveDetails(id, entered, changedFields, { from, to });
       if (saved) students.change(student, { ...saved, place: to });
+      if (saved) tellWhatStays(from, to);
       return saved;
     },
     // Coaching institutes don't terminate students. They end a student's batches, in the tab "Batch".
