@@ -1,5 +1,4 @@
 /** People and their accounts: the records that the server sends at sign-in and that devices keep. */
-
 import { recordFromWire, recordToWire } from './replies.ts';
 import type { WireNames } from './service.ts';
 

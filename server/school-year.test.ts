@@ -1,5 +1,4 @@
 /** Tests of what happens when a school year ends, when students are promoted and when they move to another class. */
-
 import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { beforeEach, test } from 'node:test';

@@ -1,5 +1,4 @@
 /** Turns a service's method table into typed functions. Only this file knows in which order arguments are sent. */
-
 import { replyFromWire } from '../../contract/replies.ts';
 import {
   type CallArgs,

@@ -1,5 +1,4 @@
 /** The chat service. Sender, role and name come from the session, whatever a call says. */
-
 import { readNameAndSize, toStoredList } from '../../contract/attachments.ts';
 import { beginningOf } from '../../contract/beginning.ts';
 import { chatCodes } from '../../contract/codes.ts';

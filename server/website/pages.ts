@@ -1,5 +1,4 @@
 /** The frame of every page of a website, and the pages of news, videos and albums. */
-
 import { webAddress } from '../../contract/addresses.ts';
 import { type Attachment, readStoredList } from '../../contract/attachments.ts';
 import { beginningOf } from '../../contract/beginning.ts';

@@ -1,5 +1,4 @@
 /** The first screen of the chat: every group with its last message and the number of unread ones. */
-
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { beginningOf } from '../../../contract/beginning.ts';

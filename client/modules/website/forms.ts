@@ -1,5 +1,4 @@
 /** The sections of the institute's website that staff edit in a single form, such as "Contact Us". */
-
 import { html } from 'lit-html';
 import { readStoredList, toFileText } from '../../../contract/attachments.ts';
 import { beginningOf } from '../../../contract/beginning.ts';

@@ -2,7 +2,6 @@
  * Turns marks into the texts of the sheet and back. In some subjects students get grades: the sheet shows the grade, but
  * the server stores its points.
  */
-
 import type { RowOf } from '../../../../contract/service.ts';
 import { type MarkedSubject, type markService, noMark } from '../../../../contract/services/marks.ts';
 import type { StudentRow } from './typed-scores.ts';
