@@ -85,7 +85,7 @@ test('papers and lists of exams that earlier versions of the app have stored are
     { ...paper, questions: rowsWithLetters },
     { schRes: [], subLst: rowsWithLetters, xl: '9:00', snm: 'Meera' },
   ])
-    assert.deepEqual(readKeptReply(openPaper.reply, kept), { ...paper, version: undefined });
+    assert.deepEqual(readKeptReply(openPaper.reply, kept), { ...paper, version: undefined, ends: undefined });
   const exam = { id: '2', results: false, marksHidden: false, kind: 'practice' };
   for (const kept of [exam, { ...exam, results: 'N', marksHidden: 'N', kind: 'P' }])
     assert.deepEqual(readKeptReply(givenExams.reply, { exams: [kept] }).exams, [exam]);

@@ -402,10 +402,14 @@ test('a student whose exam gets another end while it is open is told, and goes o
     await staff.publishExam({ exam: key, published: true });
   }
   const setTime = (time: string) => fetch(`${server.url}/clock?now=${lastDay}T${time}%2B05:30`, { method: 'POST' });
-  await endAt('10:00');
+  await endAt('11:00');
   await setTime('09:50:00');
   const exam = await openExams(meera);
+  await exam.getByRole('button', { name: startPractice }).waitFor();
+  // She still has the list with the old end when she begins.
+  await endAt('10:00');
   await beginPractice(exam);
+  await expect(exam.getByRole('timer').last()).toHaveText(/^00:(10:00|09:\d\d)$/);
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   // The phone can't load what was changed, and so hears of the new end only when the time is over.
   const callsForChanges = callsOf(sittingService, 'changedPaper');

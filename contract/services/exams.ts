@@ -335,6 +335,8 @@ const sittingPaper = {
   name: as<string>('snm'),
   /** Another text once the author has changed the paper or the exam's end. Only the paper of a student who answers it has one. */
   version: as<string | undefined>('ver'),
+  /** When the exam ends now, also only for a student who answers it: the phone's list of exams may be older. */
+  ends: as<string | undefined>('end'),
 } as const;
 
 /**

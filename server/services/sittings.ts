@@ -96,7 +96,11 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
 /** The paper for a student who answers it. From now on the student's phone has all questions that it has today. */
 function paperToAnswer(exam: Exam, { account }: Caller, sheet: Sheet) {
   noteGiven(exam);
-  return { questions: paperFor(exam, { student: account, sheet }), version: versionOf(exam, questionsOf(exam)) };
+  return {
+    questions: paperFor(exam, { student: account, sheet }),
+    version: versionOf(exam, questionsOf(exam)),
+    ends: wireTime(exam.ends),
+  };
 }
 
 /** Exams that have begun come first, by the time of their end. Later exams follow by the time of their start. */

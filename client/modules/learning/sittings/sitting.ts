@@ -15,7 +15,7 @@ import {
 import { device } from '../../../device/device.ts';
 import { ownName } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
-import { dateText, hourText } from '../../../kit/dates.ts';
+import { dateText, hourText, serverTime } from '../../../kit/dates.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -37,7 +37,7 @@ import { type GivenAnswer, readUnsent } from '../answering/stored-answers.ts';
 import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
 import { moduleTexts } from '../texts.ts';
-import { endOf, toDeviceTime } from '../times.ts';
+import { endOf, startOf, toDeviceTime } from '../times.ts';
 import { listName } from './given.ts';
 import {
   answerableRows,
@@ -77,7 +77,7 @@ let isPaperOpen = false;
 let isRunning = false;
 /** The version of the paper that is open. Undefined if an earlier version of the app has kept it. */
 let paperVersion: string | undefined;
-/** Loads the list of exams again, after an exam was closed. */
+/** Loads the list of exams again, after an exam was closed or when the list turns out to be old. */
 let reloadList = () => {};
 
 /* Opening an exam */
@@ -93,10 +93,15 @@ function showQueue() {
   closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, onDismiss });
 }
 /** Loads the paper. While the server has the student wait in a queue, it is asked again and again. */
-async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
-  const start = toDeviceTime(`${startDay} ${startTime}:00`);
-  const sayNotYet = () =>
+async function askForPaper(listedExam: GivenExam, mode: 'sit' | 'read') {
+  const exam = listedExam.key;
+  async function sayNotYet() {
+    // The list may be older than the exam's times.
+    const newestExam = (await askForNewestExam(listedExam)) ?? listedExam;
+    const start = toDeviceTime(`${newestExam.startDay} ${newestExam.startTime}:00`);
     say(`${moduleTexts.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
+    if (startOf(newestExam) !== startOf(listedExam)) reloadList();
+  }
   try {
     // Thousands may open an exam at one moment: a phone that waits for long asks less often.
     for (let pauseMs = 1000; ; pauseMs = Math.min(2 * pauseMs, 6000)) {
@@ -110,7 +115,9 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
           [learningCodes.crowded]: () => {
             isInQueue = true;
           },
-          [learningCodes.examNotYet]: sayNotYet,
+          [learningCodes.examNotYet]: () => {
+            void sayNotYet();
+          },
         },
       });
       if (reply) clock.sync(reply.time, performance.now() - began);
@@ -148,12 +155,13 @@ const withAnswers = (reply: Reply, phoneAnswers: ReadonlyMap<string, GivenAnswer
 
 /**
  * Opens an exam so that the student answers it ("sit") or reads its result ("read"). `reload` loads the list of exams
- * again. It is called when an exam that the student has answered is closed.
+ * again.
  */
 export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: () => void) {
   if (state.queued) return say(queueText);
+  reloadList = reload;
   const reply = await askForPaper(exam, mode);
-  if (mode === 'sit') return startAnswering(exam, reply, reload);
+  if (mode === 'sit') return startAnswering(exam, reply);
   if (reply) showResult(exam, reply);
 }
 /** What the paper shows about the exam itself, both while it is answered and with the result. */
@@ -173,7 +181,7 @@ function showResult(exam: GivenExam, reply: Reply) {
   go(sheet);
 }
 /** Without a network there is no `reply`, and the exam goes on with the paper that the phone keeps. */
-async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload: () => void) {
+async function startAnswering(exam: GivenExam, reply: Reply | undefined) {
   const cover = coverOf(exam);
   if (reply) {
     void keepPaper(exam.id, cover.heading, reply);
@@ -182,7 +190,6 @@ async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload:
   const openedPaper = reply ? withAnswers(reply, await readUnsent()) : await paperOnPhone(exam);
   if (!openedPaper) return;
   state.exam = exam;
-  reloadList = reload;
   // Photos that were uploaded earlier come with the paper, so the phone's own list of them is not needed any more.
   forgetUploadedPhotos();
   fillPaper({ ...cover, ...whileAnswering }, openedPaper);
@@ -195,6 +202,10 @@ async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload:
   startClock();
   isPaperOpen = true;
   go(sheet);
+  // The author may have moved the end since the list was loaded.
+  if (!reply?.ends || serverTime(reply.ends).getTime() === endOf(exam)) return;
+  const newestExam = await askForNewestExam();
+  if (newestExam && isRunning && state.exam === exam) changeEnd(newestExam);
 }
 async function askForRecheck(question: SittingQuestion) {
   if (!(await askSure('Ask for a recheck'))) return;
@@ -272,14 +283,14 @@ function startClock() {
   });
 }
 /** Takes over the server's time, and returns the open exam as the server has it now. Undefined once it is over. */
-async function askForNewestExam() {
+async function askForNewestExam({ id: examId } = state.exam) {
   const began = performance.now();
   const reply = await quietly(examServer.givenExams, { over: false, month: allMonths });
   if (!reply) return undefined;
   clock.sync(reply.time, performance.now() - began);
   // If the page is opened again without a network, the exam has to end when it ends now, not when it did before.
   void keep(listName(false, allMonths), reply.exams);
-  return reply.exams.find(({ id }) => id === state.exam.id);
+  return reply.exams.find(({ id }) => id === examId);
 }
 /** Counts down to the exam's new end, and tells the student. */
 function changeEnd(newestExam: GivenExam) {
