@@ -1,5 +1,5 @@
 /** The search for people of a branch, and what the profile of a student shows. */
-import { normalName, plainName } from '../../contract/names.ts';
+import { normalName } from '../../contract/names.ts';
 import { roles } from '../../contract/records.ts';
 import { searchLimit } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
@@ -59,7 +59,7 @@ const hasUnknownCapital = (letter: string) => letter > 'z' && letter.toLowerCase
  * and SQLite fails with very long patterns, so the rest of a longer text is left out.
  */
 function searchPatterns(text: string) {
-  const escaped = normalName(plainName(text))
+  const escaped = normalName(text)
     .slice(0, 100)
     .replace(/[\\%_]/g, '\\$&');
   // "_" fits any letter. Some phones type "D’Souza" and others "D'Souza", and "é" has to find "Élodie".

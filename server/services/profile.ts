@@ -1,6 +1,8 @@
 /** Handlers for the search for people and the profile of a student. */
+
 import { activityCodes } from '../../contract/codes.ts';
 import { rupees } from '../../contract/money.ts';
+import { plainName } from '../../contract/names.ts';
 import { roles } from '../../contract/records.ts';
 import { profileService, sessionIdIn, sessionText } from '../../contract/services/people.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -46,7 +48,8 @@ const sessionOrRunning = (caller: Caller, id: string) =>
 serve(profileService, {
   search(caller, { text: typed, session: pageSessionText }) {
     const session = sessionOrRunning(caller, sessionIdIn(pageSessionText));
-    const found = typed.trim() ? searchPeople(caller, typed.trim(), session) : [];
+    const text = plainName(typed);
+    const found = text ? searchPeople(caller, text, session) : [];
     return {
       people: tellApart(found, listedWith).map(person => ({
         ...personRow(person),
