@@ -163,18 +163,6 @@ alter table exam_question add column given integer not null default 0;
 update exam_question set given = 1 where exam in (select exam from exam_sheet);
 `;
 
-/** Letters such as the "ड़" of "चोपड़ा" which keyboards write in one character or in two. Normalised, they have two. */
-const lettersInOne = [
-  ...[0x958, 0x959, 0x95a, 0x95b, 0x95c, 0x95d, 0x95e, 0x95f, 0x9dc, 0x9dd, 0x9df],
-  ...[0xa33, 0xa36, 0xa59, 0xa5a, 0xa5b, 0xa5e, 0xb5c, 0xb5d],
-].map(code => String.fromCharCode(code));
-const normalised = (column: string) =>
-  lettersInOne.reduce((sql, letter) => `replace(${sql}, '${letter}', '${letter.normalize()}')`, column);
-/** Names are stored as `normalize` writes them, so that a search finds them from every keyboard. */
-const normalNames = `
-update person set first_name = ${normalised('first_name')}, last_name = ${normalised('last_name')};
-`;
-
 /**
  * Who sees a session beside the running one: "shown_to_staff" and "shown_to_students" are 1 or 0 once the office has
  * chosen that, and 2 before. Then a session is shown as soon as it is over. Otherwise families would lose sight of last
@@ -185,21 +173,22 @@ update academic_session set shown_to_staff = 2 where shown_to_staff = 0 and ends
 update academic_session set shown_to_students = 2 where shown_to_students = 0 and ends >= cast(current_date as text);
 `;
 
-/** Letters and vowel signs that `normalize` writes in one character, and some keyboards in two or three. */
-const lettersInSeveral: [inSeveral: string, inOne: string][] = [
-  // The Arabic letters of Urdu, and the Indian scripts.
-  ...[0x600, 0x900, 0xa00, 0xb00, 0xc00, 0xd00]
-    .flatMap(block => Array.from({ length: 0x100 }, (_, index) => String.fromCharCode(block + index)))
-    .map((letter): [string, string] => [letter.normalize('NFD'), letter.normalize()])
-    .filter(([inSeveral, inOne]) => inSeveral !== inOne)
-    .sort(([a], [b]) => b.length - a.length),
-  ...Object.entries(finalConsonants).map(([letter, final]): [string, string] => [`${letter}\u0d4d\u200d`, final]),
-];
-const withLettersInOne = (column: string) =>
-  lettersInSeveral.reduce((sql, [inSeveral, inOne]) => `replace(${sql}, '${inSeveral}', '${inOne}')`, column);
-/** Names are stored as `normalName` in `contract/names.ts` writes them. */
-const namesOfAllKeyboards = `
-update person set first_name = ${withLettersInOne('first_name')}, last_name = ${withLettersInOne('last_name')};
+/** The Arabic letters of Urdu, and the letters and vowel signs of the Indian scripts. */
+const letters = [0x600, 0x900, 0xa00, 0xb00, 0xc00, 0xd00].flatMap(block =>
+  Array.from({ length: 0x100 }, (_, index) => String.fromCharCode(block + index)),
+);
+/** Letters that some keyboards write in other characters than `normalName` in `contract/names.ts`. */
+const otherSpellings = [
+  // The "ड़" of "चोपड़ा" becomes two characters, and most other letters become one.
+  ...letters.map(letter => [letter, letter.normalize()]),
+  ...letters.map(letter => [letter.normalize('NFD'), letter.normalize()]).sort(([a], [b]) => b!.length - a!.length),
+  ...Object.entries(finalConsonants).map(([letter, final]) => [`${letter}\u0d4d\u200d`, final]),
+].filter(([spelling, normal]) => spelling !== normal);
+const withNormalLetters = (column: string) =>
+  otherSpellings.reduce((sql, [spelling, normal]) => `replace(${sql}, '${spelling}', '${normal}')`, column);
+/** Names are stored as `normalName` writes them, so that a search finds them from every keyboard. */
+const normalNames = `
+update person set first_name = ${withNormalLetters('first_name')}, last_name = ${withNormalLetters('last_name')};
 `;
 
 export const steps: Record<string, string> = {
@@ -215,8 +204,7 @@ export const steps: Record<string, string> = {
   namesInFile,
   lateResults,
   givenQuestions,
-  normalNames,
   classesOfEnquiries,
   shownOnceOver,
-  namesOfAllKeyboards,
+  normalNames,
 };
