@@ -10,5 +10,6 @@ export function onNewDay(renew: () => unknown) {
     void renew();
   }
   document.addEventListener('visibilitychange', checkDay);
-  setInterval(checkDay, 60_000);
+  // The day can also change when a reply of the server shows that the phone's clock is wrong.
+  setInterval(checkDay, 10_000);
 }
