@@ -287,6 +287,33 @@ test('in a month without entries the calendar shows the next month that has some
   await expect(home.getByRole('row', { name: /Fair .* Event/ })).toBeVisible();
 });
 
+test('a branch reads that a holiday is for all branches before it takes it away from them', async ({ phone }) => {
+  const asha = await phone(people.asha);
+  const calendar = asha.service(calendarService);
+  const day = dayFrom(0);
+  const holiday = { type: 'holiday', name: 'Founders Day', starts: day, ends: day } as const;
+  await calendar.addEntry({ ...holiday, reach: 'institute', audience: 'everybody' });
+
+  const leela = await phone(people.leela);
+  const home = await leela.go('Erp');
+  const press = (name: string) => home.getByRole('button', { name, exact: true }).click();
+  await home.getByRole('tab', { name: 'More' }).click();
+  await press('Calendar');
+  await expect(home.getByRole('listitem').filter({ hasText: 'Founders Day' })).toContainText('All branches');
+  await press('Options, Founders Day');
+  await press('Delete');
+  await expect(home.getByText('It is for all branches.')).toBeVisible();
+  await press('No');
+  await press('Options, Founders Day');
+  await press('Edit');
+  await home.getByRole('radio', { name: 'Branch' }).click();
+  await press('Save');
+  await expect(home.getByText('Only this branch will have it from now on.')).toBeVisible();
+  await press('No');
+  const { entries } = await calendar.entries({ year: day.slice(0, 4) });
+  expect(entries.find(({ name }) => name === holiday.name)?.reach).toBe('institute');
+});
+
 test('people can delete the files that they added to the drive, and those of colleagues who don’t manage it', async ({
   phone,
 }) => {

@@ -9,6 +9,7 @@ import { store } from '../../kit/draw.ts';
 import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { noRows } from '../../kit/no-rows.ts';
+import { mayTakeFromOthers } from '../../kit/reach.ts';
 import { go, isOnTop, optionsButton, showMenu } from '../../kit/screens.ts';
 import { nameContains, searchBox } from '../../kit/search.ts';
 import { tabBar } from '../../kit/tabs.ts';
@@ -77,6 +78,7 @@ function createEditScreen(page: Page) {
     form,
     closesAfterSave: true,
     async save(entered) {
+      if (!(await mayTakeFromOthers(page.name, page.kind, entered.reach))) return false;
       const fields = pageFieldsOf(entered);
       const { key, active, text } = page;
       const call = community.changePage({

@@ -11,6 +11,7 @@ import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
+import { mayTakeFromOthers, sureFor } from '../../../kit/reach.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
@@ -77,6 +78,7 @@ function openForm(existing?: Entry) {
       form,
       closesAfterSave: !!existing,
       async save(entry) {
+        if (existing && !(await mayTakeFromOthers(existing.name, existing.reach, entry.reach))) return false;
         // After the save, the list shows a year that has the entry. For a new entry it does so after a failure too: the
         // server may have saved the entry, and only the answer was lost.
         const firstYear = entry.starts.slice(0, 4);
@@ -112,8 +114,8 @@ const showOptions = (entry: Entry) =>
   showMenu(
     [
       { label: 'Edit', run: () => openForm(entry) },
-      { label: 'Send SMS', run: () => sendSms(entry), confirm: 'Are you sure ?' },
-      { label: 'Delete', run: () => deleteEntry(entry), confirm: 'Are you sure ?', danger: true },
+      { label: 'Send SMS', run: () => sendSms(entry), confirm: sureFor(entry.reach) },
+      { label: 'Delete', run: () => deleteEntry(entry), confirm: sureFor(entry.reach), danger: true },
     ],
     entry.name,
   );
@@ -133,12 +135,12 @@ const columns = {
   '': optionsButtonOf,
 };
 const entryRow = (entry: Entry) => {
-  const { name, type, starts, ends } = entry;
+  const { name, type, starts, ends, reach } = entry;
   const websiteSwitch = labelledSwitch('On website', entry.website, () => switchWebsite(entry), name);
   const days = ends === starts ? shortDay(starts) : `${shortDay(starts)} to ${shortDay(ends)}`;
   return recordRow({
     title: name,
-    note: `${typeNames[type]}, ${days}`,
+    note: `${typeNames[type]}, ${days}${reach === 'institute' ? ' · All branches' : ''}`,
     afterTitle: html`${websiteSwitch}${optionsButtonOf(entry)}`,
   });
 };

@@ -7,6 +7,7 @@ import { drawn, store } from '../../../kit/draw.ts';
 import { linkVideo } from '../../../kit/link-video.ts';
 import { texts } from '../../../kit/messages.ts';
 import { scrollBehavior } from '../../../kit/motion.ts';
+import { sureFor } from '../../../kit/reach.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { videoPicture, watchOutside } from '../../../kit/videos.ts';
@@ -18,7 +19,7 @@ import { share } from './share.ts';
 
 const ageOf = ({ time }: LibraryVideo) => `${timeSince(serverTime(time))} ago`;
 
-function createCategoryScreen({ id: category, name, audience, lastWatched }: VideoCategory) {
+function createCategoryScreen({ id: category, name, audience, reach, lastWatched }: VideoCategory) {
   const videos = createRecords<LibraryVideo>();
   const state = store({ lastWatched: lastWatched ?? '' });
   /** Videos for staff or managers alone are visible at once, without being published. */
@@ -75,7 +76,7 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
     if (await ask(server.deleteVideo({ libraryVideo: video.id }), { onFailure: videos.refresh })) videos.remove(video);
   }
   const showOptions = (video: LibraryVideo) => {
-    const confirm = 'Are you sure ?';
+    const confirm = sureFor(reach);
     showMenu(
       [
         { label: 'Edit', run: () => openForm(video) },
@@ -84,7 +85,7 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
           confirm,
           run: () => publishInApp(video, !video.published),
         },
-        { label: 'Post in Share', confirm, run: () => share(video) },
+        { label: 'Post in Share', confirm: 'Are you sure ?', run: () => share(video) },
         {
           label: video.website ? 'Unpublish in Website' : 'Publish in Website',
           confirm,

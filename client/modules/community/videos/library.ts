@@ -7,6 +7,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
+import { mayTakeFromOthers, sureFor } from '../../../kit/reach.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
@@ -50,7 +51,8 @@ function openForm(category?: VideoCategory) {
       closesAfterSave: !!category,
       async save(entered) {
         if (!category) return ask(server.addCategory(entered, form), { successText: texts.added });
-        const { id } = category;
+        const { id, name, reach } = category;
+        if (!(await mayTakeFromOthers(name, reach, entered.reach))) return false;
         const call = server.changeCategory({ ...entered, category: id, changed: form.changed(), seen: form.seen() });
         return ask(call, {
           successText: texts.updated,
@@ -73,7 +75,7 @@ const showOptions = (category: VideoCategory) =>
   showMenu(
     [
       { label: 'Edit', run: () => openForm(category) },
-      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => remove(category) },
+      { label: 'Delete', danger: true, confirm: sureFor(category.reach), run: () => remove(category) },
     ],
     category.name,
   );
