@@ -7,6 +7,7 @@ import { commonCodes } from '../../contract/codes.ts';
 import { courseService, videoModule } from '../../contract/services/courses.ts';
 import { importService } from '../../contract/services/imports.ts';
 import { questionService } from '../../contract/services/questions.ts';
+import { sessionService } from '../../contract/services/sessions.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
@@ -301,6 +302,12 @@ test('a branch takes a subject over again for a class to which the head branch h
   const { classes } = await headOffice.classesOfSubject({ subject: english });
   const [eight, nine] = ['8', '9'].map(name => classes.find(one => one.name === name)!);
   for (const { key } of [eight!, nine!]) await headOffice.linkClass({ schoolClass: key, subject: english });
+  // Then the head branch prepares a later year, whose classes study the same.
+  const sessions = actAs(asha).service(sessionService);
+  const copiedId = String((await sessions.sessions()).sessions.find(({ name }) => name === '2026-27')!.id);
+  const later = { name: '2028-29', starts: '2028-04-01', ends: '2029-03-31', copiedId };
+  const session = String((await sessions.addSession(later)).id);
+  await sessions.switchSession({ session, value: 'on', what: 'active' });
   const offered = async () => (await imports.headSubjects({ schoolClass: String(eight!.id) })).subjects;
   const [offeredEnglish] = await offered();
   assert.ok(!offeredEnglish!.taken);
@@ -310,6 +317,8 @@ test('a branch takes a subject over again for a class to which the head branch h
   assert.equal((await englishOf(lakeside)).classes, '7,8');
   await imports.takeContents({ subjects, ownClass: String(nine!.id) });
   assert.equal((await englishOf(lakeside)).classes, '7,8,9');
+  setClock(momentOf(later.starts, '12:00'));
+  assert.equal((await englishOf(courses(leela))).classes, '7,8,9');
 });
 
 test('a branch renews the courses that it took over without losing what it changed itself', async () => {

@@ -73,19 +73,28 @@ export const headContents = (caller: Caller, classId: number) => {
   return subjectsAtHead(caller, classId, hasCopiedChapterSql);
 };
 
+/**
+ * The class :onlyClass and those that follow it in later academic sessions. The next session may have been prepared
+ * already, and its class would find empty pages on the first day of the year.
+ */
+const classAndFollowingSql = `select c.id from class chosen join class c on c.branch = chosen.branch and c.name = chosen.name
+  left join academic_session year on year.id = c.academic_session
+  where chosen.id = :onlyClass and (c.id = chosen.id
+    or year.starts > (select starts from academic_session where id = chosen.academic_session))`;
 /** Lets the classes of a subject study its copy `id` too, or only one of them, and links the copy to their timetables. */
 function takeClasses(id: number, source: number, onlyClass: Named | undefined) {
   const values = { id, source, onlyClass: onlyClass?.id ?? null };
+  const isWantedSql = onlyClass ? `class in (${classAndFollowingSql})` : 'true';
   store.run(
     `insert into subject_class(learning_subject, class)
-     select :id, class from subject_class where learning_subject = :source and class = coalesce(:onlyClass, class)
+     select :id, class from subject_class where learning_subject = :source and ${isWantedSql}
      on conflict do nothing`,
     values,
   );
   store.run(
     `insert into subject_taught(learning_subject, subject)
      select :id, s.id from subject_taught taught join subject s on s.id = taught.subject
-     where taught.learning_subject = :source and s.class = coalesce(:onlyClass, s.class)
+     where taught.learning_subject = :source and ${isWantedSql}
      on conflict do nothing`,
     values,
   );
