@@ -89,7 +89,8 @@ export const teachersOf = ({ branch }: Caller, { id }: Class) =>
     `select * from (select a.id, ${fullNameSql} name, case when ${worksHereSql} then 0 else 1 end gone
      from account a join person p on p.id = a.person
      where (${worksHereSql}) or a.id in (
-       select teacher from slot join section s on s.id = slot.section where s.class = :course)) teacher
+       select teacher from slot join section s on s.id = slot.section
+       where s.class = :course and s.branch = :branch)) teacher
      order by lower(name), id`,
     { branch, course: id },
   );
