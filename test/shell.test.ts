@@ -1,7 +1,7 @@
 /**
  * Stories of the page around the modules: accounts, the back key, Log Out, the phone's database, taps and slow saves.
  */
-import type { Frame, Page } from '@playwright/test';
+import type { Frame, Page, Request } from '@playwright/test';
 import { noAnchor } from '../contract/pages.ts';
 import type { Account } from '../contract/records.ts';
 import { accessText, tokenOf } from '../contract/rights.ts';
@@ -9,7 +9,7 @@ import { calendarService } from '../contract/services/calendar.ts';
 import { enquiryService } from '../contract/services/enquiries.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { callsOf, dayFrom, expect, groupRow, openExams, Person, people, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, groupRow, openExams, Person, people, signInAtDesk, test } from './fixture.ts';
 
 const pressBackKey = async (person: Person) => {
   await person.page.goBack();
@@ -379,11 +379,46 @@ test('the app stays signed in when its person opens the web edition in the same 
   await home.getByRole('button', { name: 'Fee Summary' }).click();
   await expect(home.getByText('Total Paid')).toBeVisible();
 
+  // After a tunnel only the app signs in again: the hidden window would open Kiran's account instead.
+  await web.evaluate(() => void Object.defineProperty(document, 'hidden', { value: true }));
+  const signIns: string[] = [];
+  for (const [name, window] of Object.entries({ app: meera.page, web }))
+    window.on('request', request => {
+      if (request.url().includes('/School/admin/')) signIns.push(name);
+    });
+  const isPing = (request: Request) => request.url().endsWith('/ping');
+  const windows = [meera.page, web];
+  const lost = windows.map(window => window.waitForEvent('requestfailed', isPing));
+  await web.context().setOffline(true);
+  await Promise.all(lost);
+  const found = windows.map(window => window.waitForEvent('requestfinished', isPing));
+  await web.context().setOffline(false);
+  await Promise.all(found);
+  await expect.poll(() => [...new Set(signIns)]).toEqual(['app']);
+
   await web.goto(`${server.url}/switch`);
   await web.getByRole('button', { name: 'Log Out' }).click();
   await web.getByText('Enter Your Mobile Number').waitFor();
   await comeBack();
   await expect(meera.page.getByText('Enter Your Mobile Number')).toBeVisible();
+});
+
+test('the app closes the pages of its person when somebody else has signed in in the web edition', async ({
+  phone,
+  server,
+}) => {
+  const meera = await phone(people.meera);
+  const web = await meera.page.context().newPage();
+  await web.goto(`${server.url}/switch`);
+  await web.getByRole('button', { name: 'Log Out' }).click();
+  await web.getByText('Enter Your Mobile Number').waitFor();
+  await signInAtDesk(web, server, people.nina.number);
+  // The app looks for news after a tunnel, and so asks the server for the accounts.
+  await meera.page.evaluate(() => {
+    for (const name of ['offline', 'online']) window.dispatchEvent(new Event(name));
+  });
+  await expect(meera.page.getByRole('button', { name: people.nina.account })).toBeVisible();
+  await expect(meera.page.getByRole('navigation', { name: 'Modules' })).toBeHidden();
 });
 
 test('what was sent and answered in one window is not left as it was in another', async ({ phone, server }) => {

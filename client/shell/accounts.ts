@@ -13,7 +13,7 @@ import { icon } from '../kit/icons.ts';
 import { showToast } from './chrome.ts';
 import { askToLogOut, logOut } from './leaving.ts';
 import { leaveEndedAccount, openAccount, opened } from './open-account.ts';
-import { acceptPerson, deployment, hasWorksheetButton, listedAccounts, people } from './people.ts';
+import { acceptPerson, deployment, hasWorksheetButton, leavePersonBefore, listedAccounts, people } from './people.ts';
 import { goBack, show, view } from './screens.ts';
 import { accountsService, ask, quietly, signInArguments } from './server.ts';
 import { download } from './updates.ts';
@@ -73,7 +73,7 @@ export async function refreshAccounts({ silent = false } = {}) {
   // The person may have got a new number on another device. Without a number the call asks who is signed in here.
   if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, signInArguments(''));
   // A reply that comes after Log Out would sign the person in again.
-  if (!reply || view.isLoggingOut) return;
+  if (!reply || view.isLoggingOut || leavePersonBefore()) return;
   if (reply.code === loginCode.notSignedIn) await logOut();
   else if (reply.code === loginCode.ok && acceptPerson(reply)) leaveEndedAccount();
   else showToast('Your accounts could not be refreshed.');

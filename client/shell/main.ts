@@ -19,7 +19,7 @@ import { isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
 import { prepareMediaFolders } from './media.ts';
 import { followServer } from './news.ts';
 import { opened, signInAgain } from './open-account.ts';
-import { deployment, people, updateDeployment } from './people.ts';
+import { deployment, isOtherPerson, leavePersonBefore, people, updateDeployment } from './people.ts';
 import { view } from './screens.ts';
 import { offerFunctionsToModules } from './services.ts';
 import { openSignInScreen, signInMarkValue, signInScreens } from './signin.ts';
@@ -41,8 +41,6 @@ const otherWindowQuestion = () => html`
     <p class="ask">Orvellium is open in another window.</p>
     <div class="answers"><button class="main" @click=${useHere}>Use it here</button></div></div></div>`;
 
-/** Whether somebody else has signed in, or nobody is signed in any more, since this window was loaded. */
-const isOtherPerson = () => (storage.readText(keys.signedInNumber) ?? '') !== people.signedInNumber;
 async function useHere() {
   // The other window may have signed in another person, or opened another account.
   if (isOtherPerson()) return location.reload();
@@ -57,8 +55,8 @@ async function useHere() {
 function followWebEdition() {
   // A second window with the app asks first who goes on.
   if (databaseState.isInOtherWindow || view.isLoggingOut) return;
-  if (isOtherPerson()) location.reload();
-  else if (readOpenAccount()?.id !== opened.account?.id) void signInAgain();
+  if (leavePersonBefore()) return;
+  if (readOpenAccount()?.id !== opened.account?.id || !opened.signedIn) void signInAgain();
 }
 
 // The service worker serves the installed app at "/" too. The window then takes the shell's own address.

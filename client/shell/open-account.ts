@@ -1,7 +1,7 @@
 /** Opens an account: signs in at its server, stores the account for the modules' pages, and loads these pages. */
 import type { Account } from '../../contract/records.ts';
 import { activeUser } from '../../contract/tables.ts';
-import { keepOpenAccount } from '../device/accounts.ts';
+import { keepOpenAccount, readOpenAccount } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
@@ -23,7 +23,7 @@ import {
   untilModuleIsLeft,
 } from './menu.ts';
 import { type Module, modules } from './modules.ts';
-import { people, personOf } from './people.ts';
+import { leavePersonBefore, people, personOf } from './people.ts';
 import { view } from './screens.ts';
 import { connection } from './server.ts';
 import { goToSite, isSiteOf } from './sites.ts';
@@ -303,7 +303,10 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
  */
 export async function signInAgain() {
   const { account, signedIn, isRefused } = opened;
-  if (!account || view.isLoggingOut) return;
+  if (!account || view.isLoggingOut || leavePersonBefore()) return;
+  // The server ignores the app's calls once another account is opened, so a hidden window leaves the sign-in to the window
+  // in use. It signs in when the person comes back.
+  if (document.hidden && readOpenAccount()?.id !== account.id) return;
   clearTimeout(retryTimer);
   recordAccount(account);
   const login = await signIn(account);

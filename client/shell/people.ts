@@ -8,6 +8,7 @@ import { fetchDeployment, readDeployment } from '../device/deployment.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { store } from '../kit/draw.ts';
+import { databaseState } from './database.ts';
 import { saveRows } from './tables.ts';
 import { followAccounts } from './topics.ts';
 
@@ -27,6 +28,19 @@ export const people = store({
   /** The signed-in number. */
   signedInNumber: storage.readText(keys.signedInNumber) ?? '',
 });
+
+/** Whether somebody else has signed in, or nobody is signed in any more, since this window was loaded. */
+export const isOtherPerson = () => (storage.readText(keys.signedInNumber) ?? '') !== people.signedInNumber;
+/**
+ * Has to be called before this window signs in or takes over accounts by itself. If it returns true, the pages belong to
+ * a person who has logged out in another window. The app is then loaded anew. The web edition closes such windows itself,
+ * and a second window with the app asks first who goes on.
+ */
+export function leavePersonBefore() {
+  if (!isOtherPerson()) return false;
+  if (!WEB && !databaseState.isInOtherWindow) location.reload();
+  return true;
+}
 
 /** Stores the people and accounts that a sign-in or refresh has brought. Returns false when the reply has no person. */
 export function acceptPerson({ people: sentPeople, accounts: sentAccounts, fileServer }: SignedIn): boolean {
