@@ -362,8 +362,15 @@ test('any text arrives as it was written, and a refused message can be sent agai
   await expect(thread(ashasChat).getByText('again, please')).toHaveCount(1);
   await refuseNext();
   await say(ravisChat, 'never mind');
-  await thread(ravisChat).getByRole('button', { name: 'Remove' }).click();
+  await expect(thread(ravisChat).getByText('Not sent')).toHaveCount(1);
+  await refuseNext();
+  await say(ravisChat, 'keep this');
+  await expect(thread(ravisChat).getByText('Not sent')).toHaveCount(2);
+  // The focus doesn't go on to the button of the other message, which the next Enter would remove.
+  await thread(ravisChat).getByRole('button', { name: 'Remove' }).first().press('Enter');
   await expect(thread(ravisChat).getByText('never mind')).toBeHidden();
+  await expect(ravisChat.getByRole('heading', { level: 1 })).toBeFocused();
+  await expect(thread(ravisChat).getByText('keep this')).toBeVisible();
 });
 
 test('a message that waited until the server had deleted its file can be sent again', async ({ phone }) => {
