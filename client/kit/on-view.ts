@@ -41,12 +41,15 @@ export function afterViewChange() {
 }
 
 /**
- * Leaves out fields in the rows of a list, such as the box for a comment under a post: they don't begin a form. If
- * something has to be chosen before the field, as the subject of a homework, the list of options is returned.
+ * Leaves out fields that don't begin a form: those in the rows of a list, such as the box for a comment under a post, and
+ * those below a card that has to be read first, such as a student's answer. If something has to be chosen before the
+ * field, as the subject of a homework, the list of options is returned.
  */
 function firstFieldIfEmpty(screen: Element | null) {
   const fields = [
-    ...(screen?.querySelectorAll<HTMLInputElement>('.body :is(input, textarea, select):enabled:not(li *)') ?? []),
+    ...(screen?.querySelectorAll<HTMLInputElement>(
+      '.body :is(input, textarea, select):enabled:not(li *, .card ~ .form *)',
+    ) ?? []),
   ];
   const field = fields.find(one => !one.matches('select'));
   if (!field || field.readOnly || field.value) return undefined;
