@@ -79,7 +79,20 @@ test('a double tap on "Delete" does not delete the row that moves up under the f
   const box = (await frame.getByRole('button', { name: 'Delete Record 23' }).boundingBox())!;
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
   const tap = () => page.touchscreen.tap(x, y);
-  const doubleTap = () => Promise.all([tap(), tap()]);
+  /**
+   * The second tap comes when the next row is there already, as on a busy phone. By its time stamp the finger came down
+   * 150 ms after the first one.
+   */
+  async function doubleTap() {
+    const start = Date.now() / 1000;
+    const touch = async (timestamp: number) => {
+      await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', timestamp, touchPoints: [{ x, y }] });
+      await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', timestamp, touchPoints: [] });
+    };
+    await touch(start);
+    await expect(rows).toHaveCount(rowsLeft - 1);
+    await touch(start + 0.15);
+  }
   /** The kit ignores a tap on a row that has come under the finger less than 500 ms ago. */
   const timeToSeeNextRow = 600;
   /** `slowdown` 6 makes the browser six times slower, as on an old phone. */

@@ -370,8 +370,8 @@ test('the app stays signed in when its person opens the web edition in the same 
   const home = await meera.go('Erp');
   const web = await meera.page.context().newPage();
   await web.goto(`${server.url}/login`);
-  await web.getByRole('button', { name: people.kiran.account }).click();
-  await web.getByRole('navigation', { name: 'Modules' }).waitFor();
+  // Until all its pages are loading, the web edition stores its own account as the open one.
+  await new Person(web, server).open(people.kiran.account);
   /** Browsers without a screen don't tell a page that it is looked at again. */
   const comeBack = () => meera.page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
   await comeBack();
