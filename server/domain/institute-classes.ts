@@ -363,7 +363,8 @@ export function saveGrades({ grades, 'rating areas': areas }: Institute, { headB
   }));
   keepGrades(headBranch, wantedGrades);
   syncRows({ table: 'grade', where: { branch: headBranch }, what: 'the grade' }, wantedGrades, report);
-  const [where, what] = [{ branch: headBranch }, 'the rating area'];
+  const where = { branch: headBranch };
+  const what = 'the rating area';
   correctNames({ table: 'rating_area', where, what }, areas.value, report, isAreaUnused);
   syncRows(
     { table: 'rating_area', where, what },

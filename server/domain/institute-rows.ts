@@ -31,6 +31,15 @@ interface RowsToSync {
   /** Whether the row with this name may be deleted. Left out if all may be. */
   mayRemove?(name: string): boolean;
 }
+type StoredRow = Record<string, string | number> & NamedRow;
+function storedRowsOf({ table, where }: Pick<RowsToSync, 'table' | 'where'>) {
+  const conditions = Object.keys(where).map(column => `${column} = ?`);
+  return store.all<StoredRow>(
+    `select * from ${table} where ${conditions.join(' and ')} order by id`,
+    ...Object.values(where),
+  );
+}
+
 /** Whether two words differ by one letter, or by two that have changed places, as "uint" and "unit". */
 function isSlip(one: string, other: string) {
   let start = 0;
@@ -51,7 +60,8 @@ export function isMistyped(one: string, other: string) {
   const differing = words.findIndex((word, index) => word !== otherWords[index]);
   if (words.length !== otherWords.length) return false;
   if (differing < 0) return true;
-  const [word, otherWord] = [words[differing]!, otherWords[differing]!];
+  const word = words[differing]!;
+  const otherWord = otherWords[differing]!;
   const areOthersEqual = words.slice(differing + 1).join(' ') === otherWords.slice(differing + 1).join(' ');
   const isLongEnough = Math.max(word.length, otherWord.length) > 3;
   return areOthersEqual && isLongEnough && isWord(word) && isWord(otherWord) && isSlip(word, otherWord);
@@ -66,11 +76,7 @@ export function correctNames(
   report: Report,
   isUnused: (id: number) => boolean,
 ) {
-  const conditions = Object.keys(where).map(column => `${column} = ?`);
-  const storedRows = store.all<NamedRow>(
-    `select id, name from ${table} where ${conditions.join(' and ')} order by id`,
-    ...Object.values(where),
-  );
+  const storedRows = storedRowsOf({ table, where });
   const unwanted = storedRows.filter(({ name }) => !wanted.includes(name));
   for (const name of wanted.filter(name => !storedRows.some(row => row.name === name))) {
     const row = unwanted.find(stored => isMistyped(stored.name, name) && !isUnused(stored.id));
@@ -92,11 +98,7 @@ export function syncRows(
   report: Report,
   isUnused: (id: number) => boolean = () => true,
 ) {
-  const conditions = Object.keys(where).map(column => `${column} = ?`);
-  const storedRows = store.all<Record<string, string | number> & NamedRow>(
-    `select * from ${table} where ${conditions.join(' and ')} order by id`,
-    ...Object.values(where),
-  );
+  const storedRows = storedRowsOf({ table, where });
   for (const row of wanted) {
     const storedRow = storedRows.find(({ name }) => name === row.name);
     const changes = Object.fromEntries(Object.entries(row).filter(([column, value]) => storedRow?.[column] !== value));

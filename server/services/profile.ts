@@ -1,5 +1,4 @@
 /** Handlers for the search for people and the profile of a student. */
-
 import { activityCodes } from '../../contract/codes.ts';
 import { rupees } from '../../contract/money.ts';
 import { plainName } from '../../contract/names.ts';
