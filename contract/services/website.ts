@@ -23,9 +23,10 @@ const message = 'section:message1-1|message2-2';
 
 /**
  * What calls that replace or delete files send as `seen`: the id of the file that the person has on the screen, or
- * "none". So nobody deletes what a colleague has uploaded since. `files` is a stored list.
+ * "none". So nobody deletes what a colleague has uploaded since. `files` is a stored list. New pictures of an album are
+ * added at its end, so the last one counts.
  */
-export const seenFile = (files: string | null | undefined) => readStoredList(files)[0]?.id ?? 'none';
+export const seenFile = (files: string | null | undefined) => readStoredList(files).at(-1)?.id ?? 'none';
 
 interface Headings {
   heading: string;
@@ -124,14 +125,16 @@ export const websiteService = service(
       newTicks,
     ),
 
-    albums: reads('selGal', editors, caller, { albums: 'gallery: number=galId name=name files=thumbs? id=xg' }),
+    /** `files` has the first picture of an album, and `seen` is for `deleteAlbum`. */
+    albums: reads('selGal', editors, caller, {
+      albums: 'gallery: number=galId name=name files=thumbs? id=xg seen=last',
+    }),
     addAlbum: adds('addGal', editors, `name ${caller} $status`, {
       ...newTicks,
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
     renameAlbum: sets('updGal', editors, 'name album:websiteAlbum', newTicks),
-    /** `seen` is the album's first picture. */
     deleteAlbum: takesBack('delGal', editors, 'album:websiteAlbum seen?', newTicks),
     /** The reply has one album. `picturesIn` reads its pictures. */
     pictures: reads('selImg', editors, 'album:websiteAlbum', { albums: as<AlbumRow[]>('gallery') }),

@@ -174,11 +174,15 @@ test('a save changes only the edited fields, and is refused when a colleague has
     mine.saveSlide({ ...slide, picture: '', seen: seenFile(first) }),
     refused(commonCodes.withReason),
   );
-  // An album that looked empty has got pictures since.
+  // An album that looked empty has got a picture since, and later one more.
   const { id: album } = await mine.addAlbum({ name: 'Trip' });
-  await hers.addPictures({ album, pictures: [third] });
-  await assert.rejects(mine.deleteAlbum({ album, seen: seenFile('') }), refused(commonCodes.withReason));
-  await mine.deleteAlbum({ album, seen: seenFile(third) });
+  const seenOfAlbum = async () => (await mine.albums()).albums.find(({ id }) => id === album)!.seen;
+  for (const picture of [third, newPicture()]) {
+    const seenBefore = await seenOfAlbum();
+    await hers.addPictures({ album, pictures: [picture] });
+    await assert.rejects(mine.deleteAlbum({ album, seen: seenBefore }), refused(commonCodes.withReason));
+  }
+  await mine.deleteAlbum({ album, seen: await seenOfAlbum() });
   // A feature that a colleague has replaced meanwhile can't be deleted unread.
   const { slot } = await mine.saveFeature({ text: 'New', slot: 'f3' });
   await assert.rejects(hers.saveFeature({ text: '', slot, seen: 'Old' }), refused(commonCodes.withReason));

@@ -199,7 +199,7 @@ serve(websiteService, {
   albums: caller => ({
     albums: rowsOf<{ files?: string }>(caller, 'album').map(({ files, ...album }) => {
       const [firstPicture] = readStoredList(files);
-      return asRow({ ...album, files: firstPicture && toFileText(firstPicture) });
+      return asRow({ ...album, files: firstPicture && toFileText(firstPicture), seen: seenFile(files) });
     }),
   }),
   addAlbum: (caller, texts) => addRecord(caller, 'album', texts),

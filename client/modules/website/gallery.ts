@@ -24,6 +24,8 @@ interface Album {
   name: string;
   /** The album's first picture, as a stored list. */
   files: string | null;
+  /** What `seenFile` has returned for all of its pictures. */
+  seen: string;
 }
 const thumbnail = (id: string) =>
   html`<img src=${previewAddress(id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`;
@@ -85,10 +87,10 @@ const albums = createNames<Album>({
   rule: nameField.rule,
   async add(name, writtenIn) {
     const added = await save(server.addAlbum({ name }, writtenIn));
-    return added && { id: added.id, name, files: null };
+    return added && { id: added.id, name, files: null, seen: seenFile('') };
   },
   rename: ({ id }, name) => save(server.renameAlbum({ album: id, name })),
-  remove: ({ id, files }) => save(server.deleteAlbum({ album: id, seen: seenFile(files) }), texts.deleted),
+  remove: ({ id, seen }) => save(server.deleteAlbum({ album: id, seen }), texts.deleted),
   pictureOf: ({ files }) => readStoredList(files).map(({ id }) => thumbnail(id)),
   open: showAlbum,
 });
