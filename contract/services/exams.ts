@@ -370,7 +370,7 @@ export const sittingService = service('dwrElearningService', {
    * `givenAt` is when the student gave the answer, in milliseconds of the server's clock as the phone knows it: an
    * answer that was given in time may arrive after the end. `changed` names the `answerParts` that this phone has
    * changed; the server keeps the stored values of the other parts. `version` is that of the paper as it is now. It is
-   * missing while the author changes the paper.
+   * missing while the student can't get the `changedPaper`.
    */
   saveAnswer: does(
     'saveAsstAns',

@@ -454,7 +454,7 @@ test('late lists of photos from two earlier phones add photos and remove none th
 });
 
 test('once a student has got a question, its options keep their order, and it stays until the end', async () => {
-  const { key: exam, ends } = begin('Plants, practice');
+  const { id, key: exam, starts, ends } = begin('Plants, practice');
   const paper = await openPaper(exam, 'phone of Meera', meera());
   // Ravi wrote this exam. He can change it only after withdrawing it.
   const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
@@ -503,6 +503,13 @@ test('once a student has got a question, its options keep their order, and it st
   await writer.publishExam({ exam, published: false });
   const remove = () => writer.deleteQuestion({ question: added });
   await assert.rejects(remove(), refused(commonCodes.withReason), 'deleted during the exam');
+
+  // Ravi moves the exam to a later time. A phone that still has it open doesn't get the new paper before.
+  store.change('exam', id, { starts: ends - minute });
+  await writer.publishExam({ exam, published: true });
+  await assert.rejects(meera().changedPaper({ sheet: answer.sheet }), refused(commonCodes.notAllowed));
+  await writer.publishExam({ exam, published: false });
+  store.change('exam', id, { starts });
   setClock(ends);
   await remove();
   await writer.publishExam({ exam, published: true });

@@ -14,7 +14,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
 import { originalOf, replacePhoto, saveAnswer, versionsOf } from '../domain/exam-answers.ts';
 import { askForRecheck, questionsWithAnswers, type Result, resultOf, saveMarks } from '../domain/exam-marks.ts';
-import { type Exam, examsWhere, isInMonthSql, isOver, isPublished, noteRevealed } from '../domain/exams.ts';
+import { type Exam, examById, examsWhere, isInMonthSql, isOver, isPublished, noteRevealed } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
 import {
@@ -93,6 +93,12 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
   });
 }
 
+/**
+ * Whether a student who has begun an exam may get its newest paper. While the author changes it, students go on with the
+ * one that they have. They may not read new questions of an exam that was moved to a later time, or that they no longer
+ * sit.
+ */
+const mayGetChanges = (caller: Caller, { id, starts }: Exam) => now() >= starts && !!examById(caller, id);
 /** The paper for a student who answers it. From now on the student's phone has all questions that it has today. */
 function paperToAnswer(exam: Exam, { account }: Caller, sheet: Sheet) {
   noteGiven(exam);
@@ -166,9 +172,8 @@ serve(sittingService, {
   },
   changedPaper(caller, { sheet }) {
     const exam = examOf(sheet);
-    // While the author changes the paper, students go on with the one that they have.
-    if (!isPublished(exam)) return notAllowed;
-    if (isOver(exam)) return { errorCode: learningCodes.examOver };
+    if (isPublished(exam) && isOver(exam)) return { errorCode: learningCodes.examOver };
+    if (!mayGetChanges(caller, exam)) return notAllowed;
     return { sections: sectionsOf(exam), time: wireNow(), name: caller.name, ...paperToAnswer(exam, caller, sheet) };
   },
   saveAnswer(caller, { sheet, answer, review, givenAt, changed, ...sent }) {
@@ -182,7 +187,7 @@ serve(sittingService, {
     // `givenAt` is empty when the page names no time. It then becomes 0.
     const errorCode = saveAnswer(caller, sheet, question, entered, Number(givenAt));
     if (errorCode) return { errorCode };
-    return { time: wireNow(), version: isPublished(exam) ? versionOf(exam, questions) : undefined };
+    return { time: wireNow(), version: mayGetChanges(caller, exam) ? versionOf(exam, questions) : undefined };
   },
   askForRecheck(_, { sheet, question }) {
     const exam = examOf(sheet);
