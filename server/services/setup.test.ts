@@ -116,6 +116,11 @@ test('a class whose name was mistyped gets its standard class with the right nam
   // The office has chosen this standard class itself.
   await classes.renameClass({ schoolClass: lotus, name: 'Lotus 9' });
   assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Seventh']);
+  // An earlier version of the app has proposed "Less than 1" for this name.
+  const { id: eighth } = await add('Eighth', standardClassOf('Nursery'));
+  await classes.renameClass({ schoolClass: eighth, name: 'Class 8' });
+  assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Seventh', 'Class 8']);
+  await classes.deleteClass({ schoolClass: eighth });
   // This name says nothing about the standard class.
   await classes.renameClass({ schoolClass: seventh, name: 'Rose' });
   assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Rose']);
