@@ -37,14 +37,18 @@ export const enquiryOf = ({ branch }: Caller, id: string) =>
   store.one<Enquiry>('select * from enquiry where id = ? and branch = ?', id, branch);
 /** The classes that the enquiry `e` is linked to: the one that was asked about, and renamed ones of other years. */
 const linkedClassesSql = '(select e.class union select class from enquiry_class where enquiry = e.id)';
+const hasSameNameSql = 'l.name = c.name and l.branch = c.branch';
 /**
  * SQL condition: the class `c` lists the enquiry `e`. Each academic session has classes of its own, so whoever asked about
  * "Class 5" last year is listed under this year's "Class 5". A class that has got the name of another one doesn't take
- * over its enquiries: within a year, the link counts and not the name.
+ * over its enquiries: within a year, the link counts and not the name. For the many enquiries without a renamed class,
+ * comparing the names is enough, and much faster.
  */
-export const isListedSql = `(c.id in ${linkedClassesSql} or (
-  exists (select 1 from class l where l.id in ${linkedClassesSql} and l.name = c.name and l.branch = c.branch)
-  and not exists (select 1 from class l where l.id in ${linkedClassesSql} and l.academic_session = c.academic_session)))`;
+export const isListedSql = `case when e.id in (select enquiry from enquiry_class) then
+    c.id in ${linkedClassesSql} or (
+      exists (select 1 from class l where l.id in ${linkedClassesSql} and ${hasSameNameSql})
+      and not exists (select 1 from class l where l.id in ${linkedClassesSql} and l.academic_session = c.academic_session))
+  else exists (select 1 from class l where l.id = e.class and ${hasSameNameSql}) end`;
 /**
  * Has to run before a class is renamed. An enquiry about "Class 7" is listed under the classes of all years with this
  * name. Before one of them becomes "Class VII", this links the enquiry to it, and also to the class of another year.
@@ -52,13 +56,16 @@ export const isListedSql = `(c.id in ${linkedClassesSql} or (
  */
 export const linkEnquiriesToClass = ({ id }: Pick<Named, 'id'>) =>
   store.run(
-    `insert into enquiry_class(enquiry, class)
-     select e.id, linked.id from class c join branch head on head.id = c.branch
-       join branch b on b.organisation = head.organisation join enquiry e on e.branch = b.id and ${isListedSql}
-       join class linked on linked.id = c.id or linked.id = (
+    `with listed as (
+       select e.id, e.class, c.id renamed, (
          select min(id) from class n where name = c.name and branch = c.branch and id <> c.id and not exists (
-           select 1 from class l where l.id in ${linkedClassesSql} and l.academic_session = n.academic_session))
-     where c.id = :id and linked.id <> e.class on conflict do nothing`,
+           select 1 from class l where l.id in ${linkedClassesSql} and l.academic_session = n.academic_session)) namesake
+       from class c join branch head on head.id = c.branch join branch b on b.organisation = head.organisation
+         join enquiry e on e.branch = b.id and ${isListedSql}
+       where c.id = :id)
+     insert into enquiry_class(enquiry, class)
+     select id, renamed from listed where renamed <> class
+     union all select id, namesake from listed where namesake <> class on conflict do nothing`,
     { id },
   );
 /** The enquiries about a class, or with `allClasses` about all of them, ordered by the day of the next call. */
