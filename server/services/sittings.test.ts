@@ -507,7 +507,7 @@ test('once a student has got a question, its options keep their order, and it st
   // Ravi moves the exam to a later time. A phone that still has it open doesn't get the new paper before.
   store.change('exam', id, { starts: ends - minute });
   await writer.publishExam({ exam, published: true });
-  await assert.rejects(meera().changedPaper({ sheet: answer.sheet }), refused(commonCodes.notAllowed));
+  await assert.rejects(meera().changedPaper({ sheet: answer.sheet }), refused(learningCodes.examNotYet));
   await writer.publishExam({ exam, published: false });
   store.change('exam', id, { starts });
   setClock(ends);

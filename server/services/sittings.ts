@@ -173,6 +173,7 @@ serve(sittingService, {
   changedPaper(caller, { sheet }) {
     const exam = examOf(sheet);
     if (isPublished(exam) && isOver(exam)) return { errorCode: learningCodes.examOver };
+    if (isPublished(exam) && now() < exam.starts) return { errorCode: learningCodes.examNotYet };
     if (!mayGetChanges(caller, exam)) return notAllowed;
     return { sections: sectionsOf(exam), time: wireNow(), name: caller.name, ...paperToAnswer(exam, caller, sheet) };
   },

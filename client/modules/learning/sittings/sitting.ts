@@ -381,6 +381,8 @@ async function stateAfterEnd() {
     onErrorCode: {
       [learningCodes.examOver]: take('over'),
       [learningCodes.otherDevice]: take('over'),
+      // The exam was put off. The student opens it again from the list.
+      [learningCodes.examNotYet]: take('over'),
       // The exam is hidden while its author changes it.
       [commonCodes.notAllowed]: take('changing'),
     },
@@ -399,7 +401,8 @@ async function timeOver() {
   while (isStillAtEnd()) {
     const newestExam = await askForNewestExam();
     if (!isStillAtEnd()) return;
-    if (newestExam && endOf(newestExam) > endOf(exam)) {
+    const hasBegun = newestExam && startOf(newestExam) <= clock.now();
+    if (hasBegun && endOf(newestExam) > endOf(exam)) {
       takeBackEnd();
       return changeEnd(newestExam);
     }
