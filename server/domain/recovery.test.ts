@@ -8,11 +8,12 @@ import { portalSignIn } from '../../contract/services/portal.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
 import { dayLength, now, setClock } from './clock.ts';
-import { otpTargets, sendOtp } from './codes.ts';
+import { checkOtp, otpTargets, sendOtp } from './codes.ts';
 import { contactsOfAccounts } from './messages.ts';
 import { readOutbox } from './outbox.ts';
 import { keepPerson } from './persons.ts';
 import { isValidLink, proveAddress } from './recovery.ts';
+import { checkPin, sessionByKey, setPin } from './signin.ts';
 
 before(openDemo);
 
@@ -184,10 +185,17 @@ test('who gets a number that was given up gets neither passwords of others nor t
   store.addWithoutId('proof', { phone: otherNumber, address: demoPhones.lena, since: now() });
   assert.equal(otpTargets(otherNumber).phone, '9*******10');
 
+  // Lena still tries to sign in while the office gives her number to its new owner.
+  await setPin(sessionByKey(lena.sender.session)!, '1234');
+  await sendOtp(demoPhones.lena, otpTargets(demoPhones.lena).ownId, asker);
+  const otp = newestMessage(demoPhones.lena).slice(0, 4);
+  const pinOutcome = checkPin(demoPhones.lena, '1234');
   store.run('update account set active = 0 where id = ?', accountId(lena));
   const person = keepPerson({ first: 'Noor', last: 'Khan', phone: demoPhones.lena });
   store.add('account', { person, branch: Number(lena.account.branch), role: roles.student, since: now() });
   assert.equal(otpTargets(otherNumber).phone, null);
   const { email, confirm } = await contacts(actAs(demoPhones.lena));
   assert.deepEqual([email, confirm], [null, true]);
+  assert.equal(await pinOutcome, 'wrong');
+  assert.equal(await checkOtp(demoPhones.lena, otp, asker), 'wrong');
 });

@@ -47,8 +47,8 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
   );
   if (!tried) return 'blocked';
   if (!(await matchesCode(pin, phone.pin, { queue: number }))) return tried.times === pinTries ? 'spent' : 'wrong';
-  store.change('phone', { number }, { pin_failures: 0 });
-  return 'right';
+  // While the PIN was checked, the number may have got a new owner, whose accounts it must not open.
+  return store.change('phone', { number, pin: phone.pin }, { pin_failures: 0 }) ? 'right' : 'wrong';
 }
 
 /**
@@ -140,6 +140,8 @@ export function requireProof(number: string) {
   for (const session of sessionsOf(number)) endSession(session);
   store.change('phone', { number }, { pin: null, pin_failures: 0 });
   store.run('delete from proved_device where phone = ?', number);
+  // Some were sent to a mail address, and so reached whoever had the number before.
+  store.run('delete from one_time_password where phone = ?', number);
   store.run('delete from portal_password where person in (select id from person where phone = ?)', number);
 }
 /**
