@@ -142,7 +142,16 @@ test('a form shows all its problems at once, keeps its values after a refusal, a
   await name.fill('Nobody');
   await expect(decimals).toBeVisible();
   await expect(toast).toBeHidden();
-  await frame.getByLabel('Amount').fill('12');
+  // Some Hindi keyboards compose digits as they do words, and end this only when the person leaves the field.
+  const amount = frame.getByLabel('Amount');
+  await amount.fill('');
+  const devTools = await page.context().newCDPSession(page);
+  for (const text of ['१', '१२']) {
+    const { length } = text;
+    await devTools.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length });
+  }
+  await name.focus();
+  await expect(amount).toHaveValue('12');
   await expect(decimals).toBeHidden();
   // The keypad adds digits to the amount, which becomes 125. "Travel" is a text for the remark.
   await press('5');

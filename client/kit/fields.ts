@@ -9,7 +9,7 @@ import { type Rule, time } from '../../contract/rules.ts';
 import { texts } from './messages.ts';
 import { checkRule } from './rules.ts';
 import { type Option, select } from './select.ts';
-import { numberTyped, ticked, typed } from './typed.ts';
+import { liveText, numberTyped, ticked, typed } from './typed.ts';
 
 /** What a kind gets to draw the control of a field. */
 export interface FieldControl {
@@ -52,7 +52,7 @@ const input =
   (type: string, keyboard = 'text', listener = numberKeyboards.includes(keyboard) ? numberTyped : textTyped) =>
   ({ id, value, placeholder, min, max, isReadOnly, problemId, write, leave }: FieldControl) =>
     html`<input id=${id} type=${type} inputmode=${keyboard} min=${min ?? nothing} max=${max ?? nothing}
-    autocomplete="off" placeholder=${placeholder} ?readonly=${isReadOnly} .value=${live(value)}
+    autocomplete="off" placeholder=${placeholder} ?readonly=${isReadOnly} .value=${liveText(value)}
     @input=${listener(write)} @blur=${leave}
     aria-invalid=${!!problemId} aria-describedby=${problemId ?? nothing}>`;
 

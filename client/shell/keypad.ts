@@ -1,10 +1,9 @@
 /** A keypad with the field for a mobile number or a code. A real keyboard works too. */
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { phoneNumber } from '../../contract/phones.ts';
 import { icon } from '../kit/icons.ts';
 import { digitKeys, keyButtons } from '../kit/keypad.ts';
-import { numberTyped } from '../kit/typed.ts';
+import { liveText, numberTyped } from '../kit/typed.ts';
 
 interface Pad {
   label: string;
@@ -46,7 +45,7 @@ export function keypad({ label, value, length, prefix, hidesDigits, lastSentCode
       <label>
         ${hasBoxes ? boxes() : ''}
         <input aria-label=${label} inputmode="none" autocomplete=${prefix ? 'tel-national' : 'one-time-code'} autofocus
-          .value=${live(value)} @input=${numberTyped(write)}>
+          .value=${liveText(value)} @input=${numberTyped(write)}>
       </label>
       <button type="button" class="erase" aria-label="Backspace" @pointerdown=${keepCursor}
         @click=${() => onChange(value.slice(0, -1))}>${icon('erase')}</button>
