@@ -46,6 +46,24 @@ test('of two windows, one sends a notice, and only the other notice that was beg
   const reloaded = await openNotice(secondWindow);
   await expect(textIn(reloaded)).toHaveValue('Salaries come on Friday.');
   await expect(isForStaff(reloaded)).toBeChecked();
+
+  // A message to one group is not left over where something is written to another one.
+  const openChat = async (window: Page) => {
+    await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
+    return window.frameLocator('iframe[title="Chat"]');
+  };
+  const messageTo = async (chat: FrameLocator, group: string) => {
+    await groupRow(chat, group).click();
+    return chat.getByRole('textbox', { name: 'Message' });
+  };
+  const [firstChat, secondChat] = [await openChat(page), await openChat(secondWindow)];
+  const message = await messageTo(firstChat, '10');
+  await message.fill('No lessons today');
+  await expect(await messageTo(secondChat, '10')).toHaveValue('No lessons today');
+  await (await messageTo(secondChat, 'Staff')).fill('Who has the keys?');
+  await message.press('Enter');
+  await expect(await messageTo(secondChat, '10')).toHaveValue('');
+  await expect(await messageTo(secondChat, 'Staff')).toHaveValue('Who has the keys?');
 });
 
 test('the office signs in on the web and opens its screens from a menu, beside the news', async ({ page, server }) => {

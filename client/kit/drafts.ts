@@ -59,9 +59,12 @@ interface EmptiedDraft {
   /** The text when it was emptied, and the stored one with which its window began. */
   versions: readonly (string | undefined)[];
 }
-/** Whether the draft belongs to a text of this window, as "notice to", which has the recipients, belongs to "notice". */
+/**
+ * Whether the draft belongs to a text of this window, as "notice to", which has the recipients, belongs to "notice". A name
+ * that goes on with a number is that of another record: "thread 12" doesn't belong to "thread 1".
+ */
 const belongsToOwnText = (name: string) =>
-  [...texts].some(([other, text]) => text && other !== name && name.startsWith(other));
+  [...texts].some(([other, text]) => text && name.startsWith(`${other} `) && !/\d/.test(name.slice(other.length)));
 emptiedDrafts?.addEventListener('message', ({ data: { key, versions } }: MessageEvent<EmptiedDraft>) => {
   const name = nameOf(key);
   if (!name || !isInUse(name)) return;
