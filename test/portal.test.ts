@@ -172,12 +172,14 @@ test('the office sees all of its profile, and finds, sorts and adds branches', a
 
 test('on the site of an institute only its own people sign in', async ({ page, server, site }) => {
   const portal = page.frameLocator('iframe');
-  // Browsers can deny `localStorage` to a page in a frame of another site.
+  // Browsers can deny these to a page in a frame of another site.
   await page.addInitScript(() => {
     const get = () => {
       throw new DOMException('Denied', 'SecurityError');
     };
-    if (window !== window.top) Object.defineProperty(window, 'localStorage', { configurable: true, get });
+    if (window === window.top) return;
+    for (const name of ['localStorage', 'BroadcastChannel'])
+      Object.defineProperty(window, name, { configurable: true, get });
   });
   const open = async (institute: number) => {
     await page.goto(`${site}/?institute=${institute}&portal=${server.url}/portal/mlogin.html`);

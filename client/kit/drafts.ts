@@ -3,6 +3,7 @@
  * the page is opened again. Forms (`form.openDraft`) and composers (`draft`) keep theirs here.
  */
 import { storage } from '../device/storage.ts';
+import { connectWindows } from '../device/windows.ts';
 import { account } from '../frame/session.ts';
 import { redraw } from './draw.ts';
 
@@ -53,7 +54,7 @@ if (!WEB) {
  * At a computer people may write in two windows at once, so there each keeps its own texts. But a window also begins with
  * the text that another one has stored, and that must not be sent from both.
  */
-const emptiedDrafts = WEB ? new BroadcastChannel('emptied drafts') : undefined;
+const emptiedDrafts = WEB ? connectWindows('emptied drafts') : undefined;
 interface EmptiedDraft {
   key: string;
   /** The text when it was emptied, and the stored one with which its window began. */

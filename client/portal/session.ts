@@ -1,5 +1,6 @@
 /** The portal's connection to the server, and the functions that open and leave an account. */
 import { portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
+import { connectWindows } from '../device/windows.ts';
 import { ask } from '../kit/ask.ts';
 import { settings } from '../kit/settings.ts';
 import { textsByCode } from '../modules/activity/texts.ts';
@@ -26,15 +27,7 @@ settings.textsByCode = {
   [portalCode.wrongOldPassword]: 'The old password is wrong.',
 };
 
-function connectWindows() {
-  try {
-    return new BroadcastChannel('portal');
-  } catch {
-    // A browser can deny this to a page in a frame of another site.
-    return undefined;
-  }
-}
-const otherWindows = connectWindows();
+const otherWindows = connectWindows('portal');
 /**
  * Loads this window and all others of the portal anew. They share the open account: when it changes in one of them, the
  * others would still show the person before, and send messages in the name of the new one.
