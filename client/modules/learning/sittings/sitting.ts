@@ -20,6 +20,7 @@ import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
+import { coverPage, uncoverPage } from '../../../kit/waiting.ts';
 import {
   examServer,
   onAnswerInOtherWindow,
@@ -414,8 +415,10 @@ async function timeOver() {
 }
 async function endExam() {
   if (!whileAnswering.mayLeaveQuestion(currentRow()!.question, 'on')) return;
-  // Nobody should leave without a question that was added last. On a slow line the student needn't wait for that.
-  await Promise.race([loadChanges(), wait(1000)]);
+  // Nobody should leave without a question that was added last. On a slow line the student needn't wait for that. A second
+  // tap on "Exit" meanwhile would ask twice.
+  coverPage();
+  await Promise.race([loadChanges(), wait(1000)]).finally(uncoverPage);
   const isComplete = answerableRows().every(({ question }) => isAnswered(question));
   const warning = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
   if (!(await showConfirm(warning, { about: `Answered: ${attemptedText()}` }))) return;
