@@ -67,7 +67,8 @@ export function wasPickingInterrupted() {
 export function pickFiles({ accept = '', multiple = false, camera = false }: PickOptions = {}): Promise<File[]> {
   const input = createElement('input', { type: 'file', accept, multiple });
   if (camera) input.capture = 'environment';
-  notePicking();
+  // Computers don't end a page while its file window is open. The app in the same browser would read the note.
+  if (!WEB) notePicking();
   return new Promise<File[]>(done => {
     input.onchange = () => done([...(input.files ?? [])].map(withExtension));
     input.oncancel = () => done([]);

@@ -120,8 +120,7 @@ function startBackgroundWork() {
     void readInstalled();
   }, 4 * 60_000);
   if (people.signedInNumber) setTimeout(() => refreshAccounts({ silent: true }), 100);
-  // Computers don't end a page while its file window is open, but people may start another window meanwhile.
-  if (!WEB && wasPickingInterrupted()) {
+  if (wasPickingInterrupted()) {
     showToast('The app was closed while you were adding a file. If it is missing, please add it again.');
   }
   if (view.screen === 'accounts' && !view.inModules) storeAccountList(home!);
