@@ -35,6 +35,11 @@ test('of two windows, one sends a notice, and only the other notice that was beg
   await secondWindow.goto(page.url());
   const second = await openNotice(secondWindow);
   await expect(textIn(second)).toHaveValue('We meet at two.');
+  // Whoever clears the field there, to write something else, doesn't lose the notice that was begun here.
+  await textIn(second).fill('');
+  await secondWindow.reload();
+  await openNotice(secondWindow);
+  await expect(textIn(second)).toHaveValue('We meet at two.');
   await send();
   await expect(textIn(second)).toHaveValue('');
 

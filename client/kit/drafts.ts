@@ -57,8 +57,11 @@ if (!WEB) {
 const emptiedDrafts = WEB ? connectWindows('emptied drafts') : undefined;
 interface EmptiedDraft {
   key: string;
-  /** The text when it was emptied, and the stored one with which its window began. */
-  versions: readonly (string | undefined)[];
+  /**
+   * The text that was sent or saved, and the stored one with which its window began. Missing when somebody has only
+   * cleared the field to write something else there.
+   */
+  versions?: readonly (string | undefined)[];
 }
 /**
  * Whether the draft belongs to a text of this window, as "notice to", which has the recipients, belongs to "notice". A name
@@ -69,7 +72,7 @@ const belongsToOwnText = (name: string) =>
 emptiedDrafts?.addEventListener('message', ({ data: { key, versions } }: MessageEvent<EmptiedDraft>) => {
   const name = nameOf(key);
   if (!name || !isInUse(name)) return;
-  const isOwn = texts.has(name) && !versions.includes(texts.get(name));
+  const isOwn = !versions || (texts.has(name) && !versions.includes(texts.get(name)));
   // The other window has removed the draft from the device, also for this one.
   if (isOwn || belongsToOwnText(name)) store(name, textHere(name) ?? '');
   else follow(name, '');
@@ -86,7 +89,8 @@ function store(name: string, text: string) {
     // The device is full: the draft lasts as long as the page.
   }
 }
-export function writeDraft(name: string, text: string) {
+/** Stores a draft, or removes it when `text` is empty. `isTyping` is true for each change that the person makes in it. */
+export function writeDraft(name: string, text: string, { isTyping = false } = {}) {
   const textBefore = textHere(name);
   // Nothing has changed here, but another window may have stored something else since.
   if (text === textBefore) return;
@@ -95,7 +99,7 @@ export function writeDraft(name: string, text: string) {
   if (text || !textBefore) return;
   emptiedDrafts?.postMessage({
     key: keyOf(name),
-    versions: [textBefore, storedTexts.get(name)],
+    ...(!isTyping && { versions: [textBefore, storedTexts.get(name)] }),
   } satisfies EmptiedDraft);
   storedTexts.delete(name);
 }

@@ -39,10 +39,10 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
   const changedNames = () => fields.map(({ name }) => name).filter(isChanged);
   const textsOfChanged = (texts: Texts) => Object.fromEntries(changedNames().map(name => [name, texts[name] ?? '']));
   /** Stores the changed fields alone: colleagues may change the rest of the record meanwhile. */
-  function remember() {
+  function remember({ isTyping = false } = {}) {
     if (!storedAs) return;
     const draft = { ...textsOfChanged(values), [formerValuesKey]: textsOfChanged(formerValues) };
-    writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '');
+    writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '', { isTyping });
   }
 
   function forgetNewer() {
