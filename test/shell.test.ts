@@ -7,6 +7,7 @@ import type { Account } from '../contract/records.ts';
 import { accessText, tokenOf } from '../contract/rights.ts';
 import { calendarService } from '../contract/services/calendar.ts';
 import { enquiryService } from '../contract/services/enquiries.ts';
+import { appLoginService } from '../contract/services/login.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, dayFrom, expect, groupRow, openExams, Person, people, signInAtDesk, test } from './fixture.ts';
@@ -131,11 +132,19 @@ test('an account closes as soon as the office ends it, and has its drafts when t
   await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
   await expect(closed).toBeHidden();
   // A notification from before says the same when it is tapped. After the tap, the service worker sends this message.
-  await page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
-    account: id,
-    word: 'chat',
-  });
+  const tapNotification = () =>
+    page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
+      account: id,
+      word: 'chat',
+    });
+  await tapNotification();
   await expect(closed).toBeVisible();
+  // If the server gives no answer, the account may also be a new one.
+  const signIns = callsOf(appLoginService, 'signIn');
+  await page.route(signIns, route => route.fulfill({ status: 500 }));
+  await tapNotification();
+  await expect(page.getByText('Your accounts could not be refreshed.')).toBeVisible();
+  await page.unroute(signIns);
 
   await office.takeBackStudent({ student: member });
   await page.getByRole('button', { name: 'Refresh' }).click();

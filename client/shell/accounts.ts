@@ -63,20 +63,28 @@ function accountRow(account: Account) {
     </li>`;
 }
 
-/** Fetches the person's accounts again. With `silent`, at the start of the app, no progress bar is shown. */
+export const notRefreshed = 'Your accounts could not be refreshed.';
+/**
+ * Fetches the person's accounts again, and returns whether they have come. With `silent`, at the start of the app, no
+ * progress bar is shown.
+ */
 export async function refreshAccounts({ silent = false } = {}) {
   if (WEB && !silent) showToast('Refreshing. Please wait....', 'note');
   const person = people.persons.find(({ phone }) => phone === people.signedInNumber);
-  if (!person || view.isLoggingOut) return;
+  if (!person || view.isLoggingOut) return false;
   const args = signInArguments(person.numberKey);
   let reply = await (silent ? quietly(accountsService.signIn, args) : ask(accountsService.signIn(args)));
   // The person may have got a new number on another device. Without a number the call asks who is signed in here.
   if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, signInArguments(''));
   // A reply that comes after Log Out would sign the person in again.
-  if (!reply || view.isLoggingOut || leavePersonBefore()) return;
+  if (!reply || view.isLoggingOut || leavePersonBefore()) return false;
+  if (reply.code === loginCode.ok && acceptPerson(reply)) {
+    leaveEndedAccount();
+    return true;
+  }
   if (reply.code === loginCode.notSignedIn) await logOut();
-  else if (reply.code === loginCode.ok && acceptPerson(reply)) leaveEndedAccount();
-  else showToast('Your accounts could not be refreshed.');
+  else showToast(notRefreshed);
+  return false;
 }
 
 /** Shows the accounts of a new number that was just proved on this device. */

@@ -3,7 +3,7 @@ import type { AlertTarget, PushWord } from '../../contract/topics.ts';
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { push } from '../device/push.ts';
-import { refreshAccounts } from './accounts.ts';
+import { notRefreshed, refreshAccounts } from './accounts.ts';
 import { showToast } from './chrome.ts';
 import { focusPage, pageOf } from './menu.ts';
 import { type Module, modules } from './modules.ts';
@@ -40,11 +40,14 @@ async function openNews(tapped: AlertTarget) {
   const { account: id, word } = tapped;
   const findAccount = () => listedAccounts().find(account => account.id === id);
   // The news can be about a second child, whom the office has admitted since the app was last open.
-  if (!findAccount()) await refreshAccounts({ silent: true });
+  const hasNewestList = !findAccount() && (await refreshAccounts({ silent: true }));
   const account = findAccount();
   const module = modules.find(({ push }) => push?.word === word);
-  // The institute has ended the account since the notification came.
-  if (!account) return showToast(connection.online ? accountIsClosed : 'No internet connection.');
+  if (!account) {
+    // The institute has ended the account since the notification came.
+    if (hasNewestList) return showToast(accountIsClosed);
+    return showToast(connection.online ? notRefreshed : 'No internet connection.');
+  }
   if (!module) return;
   // No other module is on view in between: that would remove its notifications, although nobody has seen its news.
   await openAccount(account, module.name);
