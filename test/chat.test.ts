@@ -70,6 +70,8 @@ test('a teacher and two students talk, and each sees only the messages for them'
   // He also teaches at another institute, where a group could have the same name.
   await expect(ravisChat.getByText('Main, Greenfield School').last()).toBeVisible();
   await groupRow(meerasChat, '7 B').click();
+  // Her brother has an account on the same phone, and could be in a class with the same name.
+  await expect(meerasChat.getByText('Meera Das', { exact: true }).last()).toBeVisible();
   await expect(groupRow(ninasChat, '7 B')).toContainText('Bring a ruler');
   const unreadBefore = Number(await unreadCount(ninasChat, '7 B').innerText());
 

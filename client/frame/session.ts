@@ -27,10 +27,14 @@ export function nameAndClass() {
   const classAndSection = isSchool && [className, sectionName].filter(Boolean).join(' ');
   return [ownName, classAndSection].filter(Boolean).join(', ');
 }
-/** "North, Hill School" for staff with several accounts, whose pages look alike. Undefined for everybody else. */
-export function branchIfSeveral() {
-  const staffAccounts = readAccounts().filter(({ role }) => role !== roles.student);
-  if (isStudent || staffAccounts.length < 2) return undefined;
+/**
+ * Tells people with several accounts whose page is open, because the pages look alike: "North, Hill School" for staff, and
+ * the child's name for a family. Undefined for everybody else.
+ */
+export function accountIfSeveral() {
+  const similarAccounts = readAccounts().filter(({ role }) => (role === roles.student) === isStudent);
+  if (similarAccounts.length < 2) return undefined;
+  if (isStudent) return ownName;
   // A branch can have the name of its institute, which then appears only once.
   return [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ');
 }

@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { beginningOf } from '../../../contract/beginning.ts';
 import { homeworkIn } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
-import { branchIfSeveral } from '../../frame/session.ts';
+import { accountIfSeveral } from '../../frame/session.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
@@ -90,6 +90,6 @@ export const groupScreen: Screen = {
   cssClass: 'groups',
   staysBeside: true,
   // The second line explains the short labels on the cards, such as "HW".
-  subtitle: () => [branchIfSeveral(), legend(state.groups)].filter(Boolean).join('\n'),
+  subtitle: () => [accountIfSeveral(), legend(state.groups)].filter(Boolean).join('\n'),
   view,
 };

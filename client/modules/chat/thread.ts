@@ -1,7 +1,7 @@
 /** The screen of a group's thread. It opens at the newest message and loads older ones while the person scrolls up. */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { branchIfSeveral, isAdmin, isSchool, isStudent } from '../../frame/session.ts';
+import { accountIfSeveral, isAdmin, isSchool, isStudent } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../kit/drafts.ts';
 import { drawn } from '../../kit/draw.ts';
@@ -190,8 +190,9 @@ function messageList({ messages, selected }: typeof thread, group: Group) {
 export const threadScreen: Screen = {
   cssClass: 'talk',
   title: () => (thread.selected ? `${thread.selected.size} selected` : (thread.group?.name ?? '')),
-  // All branches have the same classes, so a teacher of two branches has two groups with the name "7 B".
-  subtitle: branchIfSeveral,
+  // All branches have the same classes, so a teacher of two branches has two groups with the name "7 B". So has a family
+  // with a child in each.
+  subtitle: accountIfSeveral,
   hidesMenu: true,
   actions: headingActions,
   mayLeave() {

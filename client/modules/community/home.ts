@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { noneOnPhone, postsAtOnce } from '../../../contract/services/community.ts';
 import { connection } from '../../frame/server.ts';
-import { isAdmin } from '../../frame/session.ts';
+import { accountIfSeveral, isAdmin } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
 import { quietly } from '../../kit/ask.ts';
 import { drawn, store } from '../../kit/draw.ts';
@@ -151,6 +151,7 @@ const openVideos = async () => (await import('./videos/library.ts')).openLibrary
 export const homeScreen: Screen = {
   title: 'Share',
   cssClass: 'home',
+  subtitle: accountIfSeveral,
   corner: () => ({ label: 'Pages', icon: 'people', run: openPages }),
   actions: () => [
     { label: 'Videos', icon: 'film', run: openVideos },

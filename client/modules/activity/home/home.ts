@@ -1,7 +1,7 @@
 /** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
 import { html, type TemplateResult } from 'lit-html';
 import { onAccountsStored } from '../../../device/accounts.ts';
-import { branchIfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
+import { accountIfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
 import { amount, shortAmount } from '../../../kit/amounts.ts';
 import { drawn, redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -155,7 +155,7 @@ export const home: Screen = {
   title,
   cssClass: 'home erp',
   heading,
-  subtitle: isStudent ? nameAndClass : branchIfSeveral,
+  subtitle: isStudent ? nameAndClass : accountIfSeveral,
   // The home of a coaching student has no "Refresh" button.
   corner: () => (isStudent && !isSchool ? undefined : refreshButton),
   /** Other screens can have changed the figures, which only the home of staff shows. */

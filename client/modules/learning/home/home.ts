@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { orgTypes } from '../../../../contract/records.ts';
-import { branchIfSeveral, isStudent } from '../../../frame/session.ts';
+import { accountIfSeveral, isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { menuOfSubjects, reopenSubject, showSubjects } from '../courses/subject-list.ts';
@@ -39,7 +39,7 @@ function searchWhenLoaded() {
 export const home: Screen = {
   title: 'LMS',
   cssClass: 'home',
-  subtitle: branchIfSeveral,
+  subtitle: accountIfSeveral,
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
   view: () =>
     html`${countersView()}${isStudent && window.OVConfig.learnSearch ? searchWhenLoaded() : ''}${tabs.view()}`,
