@@ -104,9 +104,14 @@ export const removeEntry = (caller: Caller, entry: StoredEntry) =>
   });
 
 export function announceBySms(caller: Caller, entry: Entry): Refusal | undefined {
-  const { name } = store.one<{ name: string }>('select name from organisation where id = ?', caller.organisation)!;
+  const { branch, institute } = store.one<Record<'branch' | 'institute', string>>(
+    'select b.name branch, o.name institute from branch b join organisation o on o.id = b.organisation where b.id = ?',
+    caller.branch,
+  )!;
+  // A family can have children in several branches, and a branch the name of its institute.
+  const sender = entry.reach === 'branch' && branch !== institute ? `${branch}, ${institute}` : institute;
   const numbers = contactsOf(audienceOf(caller, entry)).map(({ phone }) => phone);
-  return sendSms(caller.branch, numbers, `${name}: ${entryText(entry)}`);
+  return sendSms(caller.branch, numbers, `${sender}: ${entryText(entry)}`);
 }
 
 /** Shows an entry on the institute's website, or hides it there. */

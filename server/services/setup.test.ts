@@ -287,6 +287,8 @@ test('a holiday is shown and announced only to its audience: in the calendar, in
   await calendar.announceEntry({ ...entry, confirmed: true });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
   assert.ok(sent.some(({ to }) => to === demoPhones.meera) && !sent.some(({ to }) => to === demoPhones.ravi));
+  // A family can have children in two branches of a school, and only one of them has a holiday.
+  assert.match(sent[0]!.text, /^Main, Greenfield School: Holiday: Kite day/);
   // The holiday turns out to be for the staff alone, so the students have to come.
   await calendar.changeEntry({ entry: id, ...entry, audience: 'staff', changed: 'audience' });
   assert.ok(!(await calendarOf(meera())).includes('Kite day'));
