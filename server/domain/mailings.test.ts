@@ -3,6 +3,7 @@ import { before, test } from 'node:test';
 import { orgTypes } from '../../contract/records.ts';
 import { communityService } from '../../contract/services/community.ts';
 import { noticeService } from '../../contract/services/notices.ts';
+import { peopleService } from '../../contract/services/people.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, addUpload, demoPhones, openDemo } from '../testing.ts';
@@ -76,9 +77,18 @@ test('the mail address of a number is used for all its children, until one of th
       .map(({ to }) => to);
   };
   assert.deepEqual(await tell('Concert'), [familyAddress]);
-  // Now the records of both children have the address. When Meera removes it, it is removed from both.
   // The server ignores `alternate` and `person`.
-  store.run('update details set mail = ? where account = ?', familyAddress, id);
-  await child('Meera').service(communityService).changeOwnMail({ email: '', alternate: '', person: '' });
+  const remove = (name: string) =>
+    child(name).service(communityService).changeOwnMail({ email: '', alternate: '', person: '' });
+  const setMail = (account: string) =>
+    store.run('update details set mail = ? where account = ?', familyAddress, account);
+  // Now the records of both children have the address. When Meera removes it, it is removed from both.
+  setMail(id);
+  await remove('Meera');
   assert.deepEqual(await tell('Rehearsal'), []);
+  // Only Meera's record has it. Kiran's mails say that he finds it in his profile, and can remove it there.
+  setMail(child('Meera').account.id);
+  assert.equal((await child('Kiran').service(peopleService).profile()).people[0]!.mail, familyAddress);
+  await remove('Kiran');
+  assert.deepEqual(await tell('Encore'), []);
 });

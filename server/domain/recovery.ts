@@ -11,6 +11,7 @@ import { accountsOf, type Caller } from './accounts.ts';
 import { maySendToUnproved, noteSentToUnproved } from './attempts.ts';
 import { dayLength, now } from './clock.ts';
 import { masked, provedDestinations } from './codes.ts';
+import { contactsOfAccounts } from './messages.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { saveDetails } from './people.ts';
 import { isStudent } from './roles.ts';
@@ -72,14 +73,18 @@ export function mailQuestionFor(caller: Caller) {
  */
 const saveAnswer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
   store.upsert('mail_question', { account }, { phone, address, hash, time: now(), tries: 0 });
+/**
+ * The address to which the caller's mails go. A family confirms one for all its children, and then only the record of one
+ * child has it.
+ */
+export const mailOf = ({ account }: Caller) => contactsOfAccounts([account])[0]!.mail;
 /** Removes the caller's mail address, also from the records of brothers and sisters with the same mobile number. */
 export function forgetMail(caller: Caller) {
-  const { account, phone } = caller;
   store.run(
-    `update details set mail = null where lower(mail) = (select lower(mail) from details where account = ?)
+    `update details set mail = null where lower(mail) = lower(?)
        and account in (select a.id from account a join person p on p.id = a.person where p.phone = ?)`,
-    account,
-    phone,
+    mailOf(caller),
+    caller.phone,
   );
   saveAnswer(caller, null, null);
 }

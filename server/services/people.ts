@@ -36,7 +36,7 @@ import {
 } from '../domain/people.ts';
 import { type Place, placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
-import { hasProvedNumber, isProved, prove } from '../domain/recovery.ts';
+import { hasProvedNumber, isProved, mailOf, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { signedKey } from '../domain/secrets.ts';
@@ -227,7 +227,8 @@ serve(peopleService, {
     const profile = profileOf({ id: caller.account });
     const { phone, other } = profile;
     const canProveOther = !!other && other !== phone && !isProved(phone, other) && hasProvedNumber(caller);
-    return { people: [{ ...profile, place: classNameOf(caller), unproved: canProveOther || null }] };
+    const more = { mail: mailOf(caller), place: classNameOf(caller), unproved: canProveOther || null };
+    return { people: [{ ...profile, ...more }] };
   },
   proveOther(caller, { code }) {
     const { other } = profileOf({ id: caller.account });
