@@ -4,6 +4,7 @@ import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { answerText, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { accountIfSeveral } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store, wait } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
@@ -91,6 +92,8 @@ function screenOf({ id: poll, text }: Poll): Screen {
   const isAtLastQuestion = () => state.index >= 0 && state.index === state.questions.length - 1;
   const screen: Screen = {
     title: 'Feedback',
+    // The poll covers the home, which otherwise says whose account is open.
+    subtitle: accountIfSeveral,
     cssClass: 'poll',
     actions: () => (isAtLastQuestion() && isComplete() ? [{ label: 'Submit', run: submit }] : []),
     /** The welcome, the first question and the thanks at the end have no Back button. */
