@@ -104,12 +104,15 @@ export const removeEntry = (caller: Caller, entry: StoredEntry) =>
   });
 
 export function announceBySms(caller: Caller, entry: Entry): Refusal | undefined {
-  const { branch, institute } = store.one<Record<'branch' | 'institute', string>>(
-    'select b.name branch, o.name institute from branch b join organisation o on o.id = b.organisation where b.id = ?',
+  const { branch, institute, branches } = store.one<{ branch: string; institute: string; branches: number }>(
+    `select b.name branch, o.name institute, (select count(*) from branch where organisation = o.id) branches
+     from branch b join organisation o on o.id = b.organisation where b.id = ?`,
     caller.branch,
   )!;
-  // A family can have children in several branches, and a branch the name of its institute.
-  const sender = entry.reach === 'branch' && branch !== institute ? `${branch}, ${institute}` : institute;
+  // A family can have children in several branches, and the entry is only for one of them. A branch can have the name of
+  // its institute.
+  const isForOneOfSeveral = entry.reach === 'branch' && branches > 1 && branch !== institute;
+  const sender = isForOneOfSeveral ? `${branch}, ${institute}` : institute;
   const numbers = contactsOf(audienceOf(caller, entry)).map(({ phone }) => phone);
   return sendSms(caller.branch, numbers, `${sender}: ${entryText(entry)}`);
 }
