@@ -32,8 +32,7 @@ export function nameAndClass() {
  * the child's name for a family. Undefined for everybody else.
  */
 export function accountIfSeveral() {
-  const similarAccounts = readAccounts().filter(({ role }) => (role === roles.student) === isStudent);
-  if (similarAccounts.length < 2) return undefined;
+  if (readAccounts().length < 2) return undefined;
   if (isStudent) return ownName;
   // A branch can have the name of its institute, which then appears only once.
   return [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ');
