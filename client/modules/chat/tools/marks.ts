@@ -26,6 +26,12 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   const ownMaxima = new Map<string, number>();
   const isPractical = ({ name }: MarkedSubject) => practicalMaximum > 0 && name.includes('Practical');
   const maximumOf = ({ id }: MarkedSubject) => ownMaxima.get(id) ?? theoryMaximum + practicalMaximum;
+  /**
+   * What a subject is marked out of. Practical marks have their own, lower maximum, though marks up to the maximum of the
+   * whole exam can still be typed.
+   */
+  const expectedMaximumOf = (subject: MarkedSubject) =>
+    isPractical(subject) ? (ownMaxima.get(subject.id) ?? practicalMaximum) : maximumOf(subject);
 
   const { cellOf, marksOf } = markTexts(grades);
   openScoreSheet<MarkedSubject>({
@@ -34,7 +40,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     unsavedName: `Marks of ${name}`,
     subtitle(subject) {
       if (!subject) return `Choose a subject to mark ${name}`;
-      return subject.graded ? name : `${name}, out of ${maximumOf(subject)}`;
+      return subject.graded ? name : `${name}, out of ${expectedMaximumOf(subject)}`;
     },
     subjects,
     students,
@@ -58,11 +64,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     pad(subject) {
       if (!subject) return 'Please select subject';
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
-      const maximum = maximumOf(subject);
-      // The keypad goes on to the next student when another digit would make the marks too large. For practical marks
-      // their own, lower maximum decides that, though marks up to the maximum of the whole exam can still be typed.
-      const expectedMaximum = isPractical(subject) ? (ownMaxima.get(subject.id) ?? practicalMaximum) : maximum;
-      return { maximum, expectedMaximum };
+      // The keypad goes on to the next student when another digit would make the marks too large.
+      return { maximum: maximumOf(subject), expectedMaximum: expectedMaximumOf(subject) };
     },
     save(subject, rows) {
       const marks = rows.map(row => marksOf(subject, row));
