@@ -7,6 +7,7 @@ import type { Caller } from './accounts.ts';
 import { letterToday, markToday, sessionRegister } from './attendance.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, timeOf, today } from './clock.ts';
+import { refreshHomes } from './news.ts';
 
 /** Where and when the staff of a branch can check in. Times are "HH:MM", the range is in metres. */
 export interface CheckInRules {
@@ -101,7 +102,8 @@ export function checkInOrOut(caller: Caller, session: AcademicSession, rules: Ch
     const { account, name, phone } = caller;
     const letterBefore = letterToday(register, register.read(account)) || notTaken;
     const letter = letterAfter(letterBefore, times, rules, direction);
-    if (letter) markToday(register, { id: account, name: name || phone }, letter);
+    // The home shows the attendance up to today.
+    if (letter && markToday(register, { id: account, name: name || phone }, letter)) refreshHomes([account]);
   }
   return direction === 'in' ? times.came : times.left;
 }
