@@ -86,11 +86,14 @@ export function addFeedItem({
   return id;
 }
 
-/** Stores an item for each text. Accounts with the same text share one item. Returns the items with their accounts. */
-function storeTexts(title: string, textByAccount: ReadonlyMap<number, string>) {
+/**
+ * Stores an item for each text, and makes open apps load it. Accounts with the same text share one item. Returns the
+ * items with their accounts.
+ */
+function storeTexts(type: OrgType, title: string, textByAccount: ReadonlyMap<number, string>) {
   const accountsByText = new Map<string, number[]>();
   for (const [account, text] of textByAccount) accountsByText.set(text, [...(accountsByText.get(text) ?? []), account]);
-  return store
+  const items = store
     .all<{ id: number; text: string }>(
       `insert into feed_item(time, title, text, files)
        select cast(? as integer), cast(? as text), value, '' from json_each(?) returning id, text`,
@@ -99,6 +102,12 @@ function storeTexts(title: string, textByAccount: ReadonlyMap<number, string>) {
       JSON.stringify([...accountsByText.keys()]),
     )
     .map(({ id, text }) => ({ id, accounts: accountsByText.get(text)! }));
+  const topicOfAccount = (account: number) => topicOf(type, { account });
+  addReaders(
+    items.flatMap(({ id, accounts }) => accounts.map(account => ({ item: id, topic: topicOfAccount(account) }))),
+  );
+  notify([...textByAccount.keys()].map(topicOfAccount), 'summary');
+  return items;
 }
 /** Sends each account a text of its own, as for the reports of all students in a school. The texts go by mail too. */
 export function addPersonalItems(
@@ -108,17 +117,28 @@ export function addPersonalItems(
 ) {
   const title = newsTitle(kind, record);
   if (record !== undefined) store.run('delete from feed_item where title = ?', title);
-  const items = storeTexts(title, textByAccount);
-  const topicOfAccount = (account: number) => topicOf(type, { account });
-  addReaders(
-    items.flatMap(({ id, accounts }) => accounts.map(account => ({ item: id, topic: topicOfAccount(account) }))),
-  );
-
+  const items = storeTexts(type, title, textByAccount);
   const audienceOf = (accounts: readonly number[]) => accounts.map(account => ({ account }));
   for (const { id, accounts } of items) mailItem(id, branch, audienceOf(accounts));
-  const accounts = [...textByAccount.keys()];
-  notify(accounts.map(topicOfAccount), 'summary');
-  alertPhones('summary', kind, audienceOf(accounts));
+  alertPhones('summary', kind, audienceOf([...textByAccount.keys()]));
+}
+/**
+ * Replaces the texts that these accounts got from `addPersonalItems`, without a notification or mail. All other accounts
+ * keep theirs.
+ */
+export function changePersonalItems(
+  { type }: Pick<Caller, 'type'>,
+  { kind, record }: Pick<NewFeedItem, 'kind' | 'record'>,
+  textByAccount: ReadonlyMap<number, string>,
+) {
+  const title = newsTitle(kind, record);
+  store.run(
+    `delete from feed_audience where topic in (select value from json_each(?))
+       and item in (select id from feed_item where title = ?)`,
+    JSON.stringify([...textByAccount.keys()].map(account => topicOf(type, { account }))),
+    title,
+  );
+  storeTexts(type, title, textByAccount);
 }
 
 /** Pages can put a prefix before their topics. The topics of stored items have none. */

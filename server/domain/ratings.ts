@@ -6,8 +6,8 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
 import { type Named, subjectOf } from './classes.ts';
-import { addPersonalItems } from './feed.ts';
-import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
+import { addPersonalItems, changePersonalItems } from './feed.ts';
+import { type Cycle, chosenAreas, cycleOf, isPublished } from './meetings.ts';
 import type { Pupil } from './pupils.ts';
 
 /** The cycle in which teachers rate a class at present. */
@@ -66,7 +66,7 @@ export interface RatedPupil {
   pupil: number;
   values: EnteredRatings;
 }
-export const rate = (cycle: Cycle, subject: Named, rated: readonly RatedPupil[]) =>
+export const rate = (caller: Caller, cycle: Cycle, subject: Named, rated: readonly RatedPupil[]) =>
   store.transaction(() => {
     const areas = chosenAreas(cycle.academic_session);
     for (const { pupil, values } of rated) {
@@ -75,6 +75,8 @@ export const rate = (cycle: Cycle, subject: Named, rated: readonly RatedPupil[])
         if (value !== undefined) saveRating(cycle, subject, pupil, area, value);
       }
     }
+    const pupils = rated.map(({ pupil }) => pupil);
+    if (isPublished(cycle)) changeReportsInFeeds(caller, cycle, pupils);
   });
 /** Saves a rating. The value 0 takes it back. */
 function saveRating(cycle: Cycle, subject: Named, pupil: number, area: Named, value: number) {
@@ -107,8 +109,8 @@ function ofPresentClass(rows: readonly ReportRow[]) {
   const ratedInClass = new Set(rows.filter(({ attends }) => attends).map(({ pupil }) => pupil));
   return rows.filter(({ attends, pupil }) => attends || !ratedInClass.has(pupil));
 }
-/** The reports of a cycle, one for each subject, by the pupil's id. With `onlyPupil` only those of this pupil. */
-function reportsIn(cycle: Cycle, onlyPupil?: number) {
+/** The reports of a cycle, one for each subject, by the pupil's id. With `onlyPupils` only those of these pupils. */
+function reportsIn(cycle: Cycle, onlyPupils?: readonly number[]) {
   const [first, second, third, fourth] = chosenAreas(cycle.academic_session);
   /** SQL for the column "area1": the pupil's rating in the area with the id `:area1`, or 0 if there is none. */
   const columnSql = (name: string) => `coalesce(max(r.value) filter (where r.area = :${name}), 0) ${name}`;
@@ -117,11 +119,12 @@ function reportsIn(cycle: Cycle, onlyPupil?: number) {
        case when exists (
          select 1 from enrolment where account = r.account and class = s.class and ended = 0) then 1 else 0 end attends
      from rating r join subject s on s.id = r.subject
-     where r.cycle = :cycle ${onlyPupil ? 'and r.account = :onlyPupil' : ''}
+     where r.cycle = :cycle
+       ${onlyPupils ? 'and r.account in (select cast(value as integer) from json_each(:onlyPupils))' : ''}
      group by r.subject, s.name, s.class, r.account order by lower(s.name)`,
     {
       cycle: cycle.id,
-      onlyPupil: onlyPupil ?? null,
+      onlyPupils: JSON.stringify(onlyPupils ?? []),
       // A session may have no areas yet.
       area1: first?.id ?? null,
       area2: second?.id ?? null,
@@ -146,7 +149,7 @@ export const reportsOn = ({ id, class: classId }: Pupil) =>
       classId,
       id,
     )
-    .map(cycle => ({ name: cycle.name, subjects: reportsIn(cycle, id).get(id) ?? [] }));
+    .map(cycle => ({ name: cycle.name, subjects: reportsIn(cycle, [id]).get(id) ?? [] }));
 /** The names of the four areas. They travel joined by commas, so a comma within a name would make two areas of it. */
 const areaNamesIn = (session: number) => chosenAreas(session).map(({ name }) => name.replaceAll(',', ' '));
 export function areaNamesFor({ class: classId }: Pick<Pupil, 'class'>) {
@@ -158,24 +161,35 @@ export function areaNamesFor({ class: classId }: Pick<Pupil, 'class'>) {
 }
 
 /**
- * Puts the reports of a published cycle into the feeds of the pupils who were rated in it. The text of a report has the
- * names of the four areas, and after "@@" a line for each subject with its ratings, "-" where there is none:
- * "Attention,Homework,Behaviour,Progress@@English,5,4,3,-".
+ * The feed's texts for the reports of a cycle, by the pupil's id. A text has the names of the four areas, and after "@@" a
+ * line for each subject with its ratings, "-" where there is none: "Attention,Homework,Behaviour,Progress@@English,5,4,3,-".
  */
-export function addReportsToFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
+function feedTextsOf(cycle: Cycle, onlyPupils?: readonly number[]) {
   const areaNames = areaNamesIn(cycle.academic_session).join();
   // A comma in the subject's name would move the ratings to the next areas.
   const lineOf = ({ name, values }: Report) => [name.replaceAll(',', ' '), ...values.map(value => value || '-')].join();
   const texts = new Map<number, string>();
-  for (const [pupil, reports] of reportsIn(cycle)) texts.set(pupil, `${areaNames}@@${reports.map(lineOf).join('\n')}`);
-  addPersonalItems(caller, { kind: 'PTM Report', record: cycle.id }, texts);
+  for (const [pupil, reports] of reportsIn(cycle, onlyPupils))
+    texts.set(pupil, `${areaNames}@@${reports.map(lineOf).join('\n')}`);
+  return texts;
+}
+const newsOf = ({ id }: Cycle) => ({ kind: 'PTM Report', record: id });
+const textWithoutReport = ({ name }: Cycle) => `${name}: the report is not published yet.`;
+/** Puts the reports of a published cycle into the feeds of the pupils who were rated in it. */
+export const addReportsToFeeds = (caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) =>
+  addPersonalItems(caller, newsOf(cycle), feedTextsOf(cycle));
+/** A cycle can still be open when it is published. Then the feeds of these pupils follow what teachers have changed. */
+function changeReportsInFeeds(caller: Caller, cycle: Cycle, pupils: readonly number[]) {
+  const texts = feedTextsOf(cycle, pupils);
+  // A pupil whose last rating was taken back has no report any more.
+  const textOf = (pupil: number) => texts.get(pupil) ?? textWithoutReport(cycle);
+  changePersonalItems(caller, newsOf(cycle), new Map(pupils.map(pupil => [pupil, textOf(pupil)])));
 }
 /**
  * When a cycle is withdrawn, its reports also disappear from the feeds: a text takes their place, because the new items
  * of a cycle replace the earlier ones.
  */
 export function replaceReportsInFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
-  const text = `${cycle.name}: the report is not published yet.`;
   const pupils = [...reportsIn(cycle).keys()];
-  addPersonalItems(caller, { kind: 'PTM Report', record: cycle.id }, new Map(pupils.map(pupil => [pupil, text])));
+  addPersonalItems(caller, newsOf(cycle), new Map(pupils.map(pupil => [pupil, textWithoutReport(cycle)])));
 }

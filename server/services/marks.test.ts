@@ -205,6 +205,9 @@ test('a student reads the ratings for a meeting once they are published', async 
       .map(({ text }) => text);
   // In the feed, the names of the areas come first, and then the subject with its ratings.
   assert.deepEqual(await reportsInFeed(), ['Attention,Reading writing,Behaviour,Progress@@English,5,4,3,2']);
+  // The cycle is still open, so a teacher can correct the published report.
+  await ratings.changeRatings({ records: [saved!.record], ...values, type });
+  assert.deepEqual(await reportsInFeed(), ['Attention,Reading writing,Behaviour,Progress@@English,5,4,3,-']);
   // A withdrawn report can't be read in the feed either.
   await switchReports('withdrawn');
   assert.equal((await reports()).length, countBefore);

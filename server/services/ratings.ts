@@ -63,7 +63,7 @@ serve(ratingService, {
     };
   },
 
-  addRatings(_, { group, cycle, subject, ids, areas, ...lists }) {
+  addRatings(caller, { group, cycle, subject, ids, areas, ...lists }) {
     if (subject.class !== group.class) return notAllowed;
     if (!cycle.open) return noOpenCycle;
     if (haveAreasChanged(subject, areas)) return otherAreas;
@@ -71,7 +71,7 @@ serve(ratingService, {
     // A pupil may have left the class since the page was opened.
     const rows = ratedPupils(ids.map(Number), lists).filter(({ pupil }) => pupils.has(pupil));
     if (!rows.length || !rows.every(({ values }) => areRatingsValid(values))) return invalid;
-    rate(cycle, subject, rows);
+    rate(caller, cycle, subject, rows);
     return {};
   },
 
@@ -88,7 +88,7 @@ serve(ratingService, {
     if (!areOfOneSubject) return invalid;
     if (!cycle.open) return noOpenCycle;
     if (haveAreasChanged(subject, areas)) return otherAreas;
-    rate(cycle, subject, rows);
+    rate(caller, cycle, subject, rows);
     return {};
   },
 });
