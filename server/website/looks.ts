@@ -142,19 +142,21 @@ section > :is(h1, h2) { text-align: var(--align); margin-bottom: clamp(1.25rem, 
 .news li > * + * { margin-top: .75rem }
 .news p { white-space: pre-wrap }
 .news img { border-radius: var(--corner) }
-.pictures { columns: 20rem; gap: 1rem }
-.pictures img { margin-bottom: 1rem; border-radius: calc(var(--corner) / 2) }
+.pictures { display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 20rem), 1fr)); gap: 1rem }
+.pictures img { border-radius: calc(var(--corner) / 2) }
 .more { margin-top: 1.75rem }
 
 footer { background: var(--accent); color: #fff }
 footer a { color: inherit }
 address { font-style: normal }
 @media (min-width: 48rem) {
+  .pictures img { aspect-ratio: 4/3; object-fit: contain }
   .message:has(img + div) { grid-template-columns: 5fr 7fr }
   .message:nth-of-type(even):has(img + div) { grid-template-columns: 7fr 5fr }
   .message:nth-of-type(even) img { order: 1 }
 }
 @media (max-width: 47.99rem) {
+  html:has(nav) { scroll-padding-top: 8.5rem }
   .top { flex-wrap: wrap }
   .top > a { flex: 0 1 auto; max-width: none }
   .top:has(nav) > a { padding-bottom: 0 }

@@ -84,6 +84,9 @@ export const newsCard = (view: View, news: WebsiteNews) => {
 /** A page that has only one section, with the page's title as its heading. */
 const singleSectionPage = (view: View, title: string, content: Content) =>
   pageOf(view, { title, main: html`<main id="main"><section><h1>${title}</h1>${content}</section></main>` });
+/** For links to an album or page that the office has deleted since. The school's name above leads to the first page. */
+export const missingPage = (view: View) =>
+  singleSectionPage(view, 'Not found', html`<p>There is no such page here any more.</p>`);
 export const newsPage = (view: View) =>
   singleSectionPage(view, 'News', html`<ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul>`);
 

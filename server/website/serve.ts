@@ -5,7 +5,7 @@ import { type Design, designs } from '../../contract/website.ts';
 import { siteOf } from '../domain/published.ts';
 import { websiteParts } from '../domain/website.ts';
 import { firstPage } from './first-page.ts';
-import { albumPage, newsPage, type View, videosPage } from './pages.ts';
+import { albumPage, missingPage, newsPage, type View, videosPage } from './pages.ts';
 
 /**
  * The sandbox gives a page an origin of its own, so it can't reach what the app stores under the server's address. No
@@ -21,6 +21,7 @@ const policy = [
   "frame-ancestors 'none'",
   'sandbox allow-scripts allow-popups allow-popups-to-escape-sandbox allow-top-navigation-by-user-activation allow-downloads',
 ].join('; ');
+/** For visitors of an institute that has no website. */
 const notFoundPage =
   '<!doctype html><html lang="en"><meta name="viewport" content="width=device-width"><title>Not found</title><p>There is no such page here yet.</p></html>';
 
@@ -44,14 +45,16 @@ export async function serveWebsites(server: FastifyInstance) {
       const chosen = parts.find(({ section }) => section === 'design')?.texts.name;
       const design = [preview, chosen].find(isDesign) ?? designs[0];
       const previewQuery = isDesign(preview) ? `?design=${preview}` : '';
-      const page = draw({ site, parts, design, previewQuery }, params.number);
-      return page ? send(reply, page) : send(reply.code(404), notFoundPage);
+      const view = { site, parts, design, previewQuery };
+      const page = draw(view, params.number);
+      return page ? send(reply, page) : send(reply.code(404), missingPage(view));
     });
   // People type the first page's address themselves, some with a slash at the end.
   for (const path of ['', '/']) serve(path, firstPage);
   serve('/news', newsPage);
   serve('/videos', videosPage);
   serve('/album/:number', albumPage);
+  serve('/*', () => undefined);
 }
 const send = (reply: FastifyReply, page: string) =>
   reply
