@@ -17,7 +17,10 @@ async function openEditor(person: Person) {
     async pick(source: string, ...files: string[]) {
       const chooser = person.page.waitForEvent('filechooser');
       await tap(source);
-      await (await chooser).setFiles(files.map(name => `server/demo/pictures/${name}.jpg`));
+      const picker = await chooser;
+      // Where the website shows a single picture, people can't pick several.
+      expect(picker.isMultiple()).toBe(files.length > 1);
+      await picker.setFiles(files.map(name => `server/demo/pictures/${name}.jpg`));
     },
   };
 }

@@ -24,15 +24,21 @@ const maxPictures = 15;
 const tooManyPictures = 'You can add upto 15 Photos in one post';
 
 /** Lets the person pick documents. Photos are refused, because only the buttons for photos make them smaller. */
-export async function pickDocuments() {
-  const files = await pickFiles({ multiple: true });
+export async function pickDocuments({ multiple = true } = {}) {
+  const files = await pickFiles({ multiple });
   const documents = files.filter(({ name }) => fileKind(name) !== 'image');
   if (documents.length < files.length) say('Please upload image using gallery.');
   return documents;
 }
 
-/** By source: what a tap on its button does. */
-export function createSources({ items, add, setFile, refuse }: Attaching): Record<Source, () => unknown> {
+/**
+ * By source: what a tap on its button does. A source is done as soon as the rows of the picked files are there. Several
+ * files can be picked at once only if `multiple` is true.
+ */
+export function createSources(
+  { items, add, setFile, refuse }: Attaching,
+  { multiple }: { multiple: boolean },
+): Record<Source, () => unknown> {
   const roomForPictures = () => maxPictures - items().filter(({ group }) => group === 'pictures').length;
 
   async function addPictures(files: readonly Blob[], { maxSide, quality }: { maxSide: number; quality: number }) {
@@ -53,15 +59,15 @@ export function createSources({ items, add, setFile, refuse }: Attaching): Recor
     async camera() {
       if (roomForPictures() <= 0) return say(tooManyPictures);
       const photo = await takePhoto();
-      if (photo) await addPictures([photo], { maxSide: 1000, quality: 1 });
+      if (photo) void addPictures([photo], { maxSide: 1000, quality: 1 });
     },
     async gallery() {
       if (roomForPictures() <= 0) return say(tooManyPictures);
-      const pictures = await pickFiles({ accept: 'image/*', multiple: true });
-      await addPictures(pictures, { maxSide: 1200, quality: 0.8 });
+      const pictures = await pickFiles({ accept: 'image/*', multiple });
+      void addPictures(pictures, { maxSide: 1200, quality: 0.8 });
     },
     async document() {
-      for (const file of await pickDocuments()) void setFile(add('documents', file.name), file);
+      for (const file of await pickDocuments({ multiple })) void setFile(add('documents', file.name), file);
     },
     async recorder() {
       if (items().some(({ state }) => state === 'recording')) return;

@@ -98,7 +98,7 @@ interface StoredRecord {
 const recordText = ({ text, files }: StoredRecord) => (text || files.length ? `${text}\n${toStoredList(files)}` : '');
 
 export function createComposer(settings: ComposerSettings): Composer {
-  const { placeholder, draft, saved, sources: offered = allSources } = settings;
+  const { placeholder, draft, saved, sources: offered = allSources, maxFiles = 15 } = settings;
   const textOfDraft = draft ? readDraft(draft) : '';
   const state = store({
     text: textOfDraft,
@@ -162,12 +162,12 @@ export function createComposer(settings: ComposerSettings): Composer {
   }
   /** Why text and files can't be sent; "" when they can. */
   function findProblem() {
-    const { maxFiles = 15, nothingToSend = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
+    const { nothingToSend = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
     if (isEmpty()) return nothingToSend;
     return state.items.length > maxFiles ? tooMany : lengthProblem(settings.maxText);
   }
 
-  const attachFrom = createSources(fileList);
+  const attachFrom = createSources(fileList, { multiple: maxFiles > 1 });
   /** A composer that takes only photos has a single list, which needs no heading. */
   const hasHeadings = offered.includes('document');
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}

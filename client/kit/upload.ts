@@ -30,7 +30,7 @@ export async function upload(source: Source, settings: Upload) {
   /** Closes the overlay, once it is open. */
   let close = () => {};
   // The person has chosen the source already. With `sources: []` the composer shows no buttons to attach more.
-  const composer = createComposer({ module, sources: [], onEmptied: () => close() });
+  const composer = createComposer({ module, sources: [], maxFiles: 1, onEmptied: () => close() });
   const pickedFile = await composer.attach(source);
   if (!pickedFile) return;
   form?.reset();
@@ -38,8 +38,7 @@ export async function upload(source: Source, settings: Upload) {
   async function saveFile() {
     // Waits for the upload. If it fails, `isReady` has told the person.
     if (composer.hasPendingFiles && !(await composer.isReady())) return undefined;
-    // People can choose several pictures in the gallery. Only the last one is saved.
-    const file = composer.files.at(-1);
+    const [file] = composer.files;
     if (!file) return say(unreadyText);
     if (form && !form.isValid()) return undefined;
     if (!(await save(file, composer))) return undefined;
