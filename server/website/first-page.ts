@@ -1,25 +1,30 @@
 /**
- * The first page of a website: pictures and headings, then all sections that have content, then the contact.
+ * The first page of a website: pictures and headings, then all sections that have content.
  *
  * What the office has not entered is left out. `unlessEmpty([a, b])` returns those of the contents that are there, and
  * undefined when none is. `unlessEmpty([a, b], wrap)` puts them into the markup of `wrap`.
  */
-import { webAddress } from '../../contract/addresses.ts';
 import { readStoredList } from '../../contract/attachments.ts';
 import { daysText } from '../../contract/dates.ts';
 import { comingEntries, websiteNewsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part, Texts } from '../domain/website.ts';
-import { type Content, firstPhone, html, link, mailAddress, phoneAddress, phoneLinks, unlessEmpty } from './html.ts';
-import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View, videoCards } from './pages.ts';
+import { type Content, firstPhone, html, phoneAddress, unlessEmpty } from './html.ts';
+import {
+  addressOf,
+  cardWidth,
+  contact,
+  contactLines,
+  nameOf,
+  newsCard,
+  pageOf,
+  partsOf,
+  picture,
+  textsOf,
+  type View,
+  videoCards,
+} from './pages.ts';
 
-/**
- * What the office has entered in a section of the website's editor. Some sections have several parts, such as "album"
- * with one part for each album. The names of the texts are those of `forms` in `contract/website.ts`.
- */
-const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
-/** The texts of a section that has only one part, such as "about". */
-const textsOf = (view: View, section: string): Texts => partsOf(view, section)[0]?.texts ?? {};
 /** The first picture of a part. `width` is how wide the page shows it, such as "20rem". */
 const firstPicture = ({ files }: Texts, width = cardWidth) => {
   const [file] = readStoredList(files);
@@ -120,11 +125,6 @@ const franchise = (view: View) =>
     list =>
       html`<div class="message">${firstPicture(textsOf(view, 'franchise'))}<ul class="columns">${list}</ul></div>`,
   );
-/** The address, working days, phone numbers and mail address of the institute or of a branch. */
-const contactLines = ({ line1, line2, phone, mail, days: workingDays, map }: Texts) => html`
-  <p>${unlessEmpty([line1, line2], lines => lines.map(line => html`${line}<br>`))}${workingDays}</p>
-  <p>${phoneLinks(phone)}<br>${link(mailAddress(mail), mail)}</p>
-  ${webAddress(map) && html`<p><a href="${webAddress(map)}">Show on the map</a></p>`}`;
 
 /** A section of the page, with a heading and a link in the menu. Without content, both are left out. */
 interface Section {
@@ -172,40 +172,20 @@ const sections: Section[] = [
   },
 ];
 
-const networks = { facebook: 'Facebook', youtube: 'YouTube', twitter: 'Twitter', linkedin: 'LinkedIn' };
-function contact(view: View) {
-  const social = textsOf(view, 'social');
-  const links = Object.entries(networks).map(([name, title]) => {
-    const address = webAddress(social[name]);
-    return address && html`<li><a href="${address}">${title}</a></li>`;
-  });
-  const texts = textsOf(view, 'contact');
-  return unlessEmpty(
-    [
-      // The form requires a phone number, so without one nothing was entered.
-      texts.phone && html`<address>${contactLines(texts)}</address>`,
-      unlessEmpty(links, list => html`<ul>${list}</ul>`),
-    ],
-    contents =>
-      html`<footer id="contact"><section><h2>Contact</h2><div class="columns">${contents}</div></section></footer>`,
-  );
-}
-
 export function firstPage(view: View) {
   const filledSections = sections.flatMap(({ id, title, tinted, content }) => {
     const markup = content(view);
     return markup ? [{ id, title, tinted, markup }] : [];
   });
-  const footer = contact(view);
   return pageOf(view, {
     description: textsOf(view, 'about').text,
     menu: [
       ...filledSections.map(({ id, title }) => [`#${id}`, title] as const),
-      ...(footer ? [['#contact', 'Contact'] as const] : []),
+      ...(contact(view) ? [['#contact', 'Contact'] as const] : []),
     ],
     main: html`<main id="main">${hero(view)}${filledSections.map(
       ({ id, title, tinted, markup }) =>
         html`<section id="${id}" class="${tinted && 'tinted'}"><h2>${title}</h2>${markup}</section>`,
-    )}</main>${footer}`,
+    )}</main>`,
   });
 }

@@ -1,4 +1,4 @@
-/** The frame of every page of a website, and the pages of news, videos and albums. */
+/** The frame of every page of a website, with the contact at its end, and the pages of news, videos and albums. */
 import { webAddress } from '../../contract/addresses.ts';
 import { type Attachment, readStoredList } from '../../contract/attachments.ts';
 import { beginningOf } from '../../contract/beginning.ts';
@@ -9,8 +9,8 @@ import type { Design } from '../../contract/website.ts';
 import { dayOf } from '../domain/clock.ts';
 import { type Site, type WebsiteNews, websiteNewsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
-import type { Part } from '../domain/website.ts';
-import { type Content, html, raw, withLinks } from './html.ts';
+import type { Part, Texts } from '../domain/website.ts';
+import { type Content, html, link, mailAddress, phoneLinks, raw, unlessEmpty, withLinks } from './html.ts';
 import { styleOf } from './looks.ts';
 
 /** What the pages of a website are drawn from. */
@@ -26,9 +26,42 @@ export const addressOf = ({ site, previewQuery }: View, path = '') => `/site/${s
 export const nameOf = ({ site: { instituteName, branchName } }: View) =>
   branchName ? `${instituteName}, ${branchName}` : instituteName;
 
+/**
+ * What the office has entered in a section of the website's editor. Some sections have several parts, such as "album"
+ * with one part for each album. The names of the texts are those of `forms` in `contract/website.ts`.
+ */
+export const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
+/** The texts of a section that has only one part, such as "about". */
+export const textsOf = (view: View, section: string): Texts => partsOf(view, section)[0]?.texts ?? {};
+
 /** Ends a text that is too long after a whole word: "Swimming lessons on …". */
 const shortened = (text: string, maxLength: number) =>
   text.length > maxLength ? `${beginningOf(text, maxLength).replace(/\s+\S*$/, '')} …` : text;
+
+/** The address, working days, phone numbers and mail address of the institute or of a branch. */
+export const contactLines = ({ line1, line2, phone, mail, days: workingDays, map }: Texts) => html`
+  <p>${unlessEmpty([line1, line2], lines => lines.map(line => html`${line}<br>`))}${workingDays}</p>
+  <p>${phoneLinks(phone)}<br>${link(mailAddress(mail), mail)}</p>
+  ${webAddress(map) && html`<p><a href="${webAddress(map)}">Show on the map</a></p>`}`;
+const networks = { facebook: 'Facebook', youtube: 'YouTube', twitter: 'Twitter', linkedin: 'LinkedIn' };
+/** The end of every page: how to reach the institute. Undefined while the office has entered nothing about that. */
+export function contact(view: View) {
+  const social = textsOf(view, 'social');
+  const links = Object.entries(networks).map(([name, title]) => {
+    const address = webAddress(social[name]);
+    return address && html`<li><a href="${address}">${title}</a></li>`;
+  });
+  const texts = textsOf(view, 'contact');
+  return unlessEmpty(
+    [
+      // The form requires a phone number, so without one nothing was entered.
+      texts.phone && html`<address>${contactLines(texts)}</address>`,
+      unlessEmpty(links, list => html`<ul>${list}</ul>`),
+    ],
+    contents =>
+      html`<footer id="contact"><section><h2>Contact</h2><div class="columns">${contents}</div></section></footer>`,
+  );
+}
 
 type MenuLink = readonly [address: string, name: string];
 interface Page {
@@ -51,7 +84,7 @@ ${description && html`<meta name="description" content="${shortened(description,
 <style>${raw(styleOf(view.design))}</style></head>
 <body><a class="skip" href="#main">To the content</a>
 <header class="top"><a href="${addressOf(view)}">${logoOf(view)}${nameOf(view)}</a>${menuOf(menu)}</header>
-${main}</body></html>`.text;
+${main}${contact(view)}</body></html>`.text;
 
 /** A picture is stored in two sizes. `width`, the width on the page, tells the browser which one to load. */
 export const picture = ({ id }: Attachment, width: string, alternativeText = '') =>
