@@ -51,6 +51,14 @@ test('of two windows, one sends a notice, and only the other notice that was beg
   const reloaded = await openNotice(secondWindow);
   await expect(textIn(reloaded)).toHaveValue('Salaries come on Friday.');
   await expect(isForStaff(reloaded)).toBeChecked();
+  // The staff stay chosen for the next notice, also when the page is reloaded before it is sent.
+  await reloaded.getByRole('button', { name: 'Send' }).click();
+  await expect(textIn(reloaded)).toHaveValue('');
+  await textIn(reloaded).fill('The bonus comes later.');
+  await secondWindow.reload();
+  const reloadedAgain = await openNotice(secondWindow);
+  await expect(textIn(reloadedAgain)).toHaveValue('The bonus comes later.');
+  await expect(isForStaff(reloadedAgain)).toBeChecked();
 
   // A message to one group is not left over where something is written to another one.
   const openChat = async (window: Page) => {

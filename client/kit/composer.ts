@@ -37,6 +37,8 @@ export interface ComposerSettings {
   saved?: { files: readonly Attachment[]; onChange(): void };
   /** Called when the person has removed the last file. */
   onEmptied?(): void;
+  /** Called after every change of the text or the files, for a draft of what is chosen beside them. */
+  onChange?(): void;
   /** The messages about too many files, nothing to send and too long a text. */
   tooMany?: string;
   nothingToSend?: string;
@@ -135,6 +137,7 @@ export function createComposer(settings: ComposerSettings): Composer {
   function remember({ isTyping = false } = {}) {
     state.hasUnsentChanges = true;
     saved?.onChange();
+    settings.onChange?.();
     if (!draft) return;
     writeDraft(draft, state.text, { isTyping });
     writeDraft(filesDraftOf(draft), fileList.toDraftText());

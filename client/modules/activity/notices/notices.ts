@@ -10,6 +10,7 @@ import { showAttachments } from '../../../kit/attachments.ts';
 import { createComposer } from '../../../kit/composer.ts';
 import { dateBlock, dayCell } from '../../../kit/dateblock.ts';
 import { dateText } from '../../../kit/dates.ts';
+import { writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -35,8 +36,8 @@ const form = createForm([
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);
-// The audience is stored with the draft: a notice that was begun for the staff must not go to everybody.
-form.openDraft('notice to');
+const audienceDraft = 'notice to';
+form.openDraft(audienceDraft);
 const composer = createComposer({
   module: 'NOTICE',
   draft: 'notice',
@@ -46,11 +47,13 @@ const composer = createComposer({
   maxFiles: 10,
   nothingToSend: moduleTexts.nothingToPost,
   tooMany: moduleTexts.tooManyFiles,
+  // The audience is stored with the text: a notice that was begun for the staff must not go to everybody. It may have been
+  // chosen for the notice before.
+  onChange: () => form.write('audience', form.values.audience),
 });
 
 async function send() {
   if (!(await composer.isReady())) return;
-  const sentValues = { ...form.values };
   const { text } = composer;
   const sent = await ask(
     server.addNotice(
@@ -58,7 +61,7 @@ async function send() {
         title: 'Notice',
         // A notice that has only files travels with a blank as its text.
         text: text.trim() || ' ',
-        audience: sentValues.audience,
+        audience: form.values.audience,
         // The server reads only `files`, but the call has to send the ids and names as well.
         ids: composer.files.map(({ id }) => id),
         names: composer.files.map(toNameAndSize),
@@ -72,7 +75,8 @@ async function send() {
   if (!sent) return;
   const currentText = composer.text;
   composer.reset();
-  form.markSaved(sentValues);
+  // Audience and website stay chosen for the next notice, but a page that opens later begins without them.
+  writeDraft(audienceDraft, '');
   // The page takes no taps during the call, but the person may have gone on typing: that is the next notice.
   if (currentText !== text) composer.text = currentText;
 }
