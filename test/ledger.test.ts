@@ -14,6 +14,14 @@ test('the office books an earning, finds it in the ledger and cancels it', async
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Added Successfully')).toBeVisible();
   await expect(home.getByLabel('Amount')).toHaveValue('');
+  // The cheque stays chosen for the next booking, also when the app is closed before that is saved.
+  await home.getByRole('button', { name: '5', exact: true }).click();
+  await asha.page.reload();
+  await asha.open(people.asha.account);
+  await asha.go('Erp');
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Finance' }).click();
+  await expect(home.getByLabel('Amount')).toHaveValue('5');
+  await expect(home.getByRole('radio', { name: 'Cheque' })).toBeChecked();
   await back.click();
 
   // Today's ledger lists the booking under "Cheque". Cancelling it lowers the total.

@@ -37,11 +37,16 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
 
   const isChanged = (name: string) => values[name] !== formerValues[name] || unconfirmed.has(name);
   const changedNames = () => fields.map(({ name }) => name).filter(isChanged);
-  const textsOfChanged = (texts: Texts) => Object.fromEntries(changedNames().map(name => [name, texts[name] ?? '']));
-  /** Stores the changed fields alone: colleagues may change the rest of the record meanwhile. */
+  const pick = (texts: Texts, names: readonly string[]) =>
+    Object.fromEntries(names.map(name => [name, texts[name] ?? '']));
+  /**
+   * Stores the changed fields, and those that keep their value from the record before: an empty form has other values for
+   * them. Of the rest colleagues may change the record meanwhile.
+   */
   function remember({ isTyping = false } = {}) {
     if (!storedAs) return;
-    const draft = { ...textsOfChanged(values), [formerValuesKey]: textsOfChanged(formerValues) };
+    const names = fields.filter(({ name, keptAfterSave }) => keptAfterSave || isChanged(name)).map(({ name }) => name);
+    const draft = { ...pick(values, names), [formerValuesKey]: pick(formerValues, names) };
     writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '', { isTyping });
   }
 
@@ -61,7 +66,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     changedNames,
     remember,
     /** The former values of the changed fields. */
-    seen: () => textsOfChanged(formerValues),
+    seen: () => pick(formerValues, changedNames()),
     /** Whether a field still has the value of its record. The initial value of an empty form is not a stored one. */
     hasStoredValue(field: Field) {
       const value = values[field.name];
