@@ -73,10 +73,8 @@ export function teaches(caller: Caller, student: number, classId: number) {
   return !!isOfOwnBranch && placesOfPupil(student, classId).some(place => classGroupOf(caller, place));
 }
 
-interface Colleague {
+interface Colleague extends Named {
   person: number;
-  first_name: string | null;
-  last_name: string | null;
   /**
    * The id in `chat_member`. Null for people who are not in the group, and 0 for those who belong to it because the
    * timetable names them as teachers of the batch.
@@ -88,7 +86,7 @@ interface Colleague {
  */
 export const colleaguesOf = ({ id, branch, section }: Group) =>
   store.all<Colleague>(
-    `select a.person, p.first_name, p.last_name,
+    `select a.id, a.person, ${fullNameSql} name,
        case when exists (select 1 from slot where section = :section and teacher = a.id) then 0 else m.id end membership
      from account a join person p on p.id = a.person
        left join chat_member m on m.account = a.id and m.chat_group = :id

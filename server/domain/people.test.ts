@@ -6,6 +6,7 @@ import { orgTypes, roles } from '../../contract/records.ts';
 import { accessText, type OfficeRight, tokenOf } from '../../contract/rights.ts';
 import { attendanceService } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
+import { courseService } from '../../contract/services/courses.ts';
 import { duesService } from '../../contract/services/fees.ts';
 import {
   peopleService,
@@ -198,6 +199,22 @@ test('two students of the same name can be told apart where somebody takes their
   assert.equal(messages[0]!.sender, 'Uma Rao (A 2)');
   // The office edits the names in this list, so nothing is added to them. It shows the phone numbers.
   assert.deepEqual(namesakes(await studentsOf(asha(), '7 A')), ['Uma Rao', 'Uma Rao']);
+});
+
+test('two colleagues of the same name can be told apart where the office chooses the teachers of a class', async () => {
+  const anil = { first: 'Anil', last: 'Kumar', birth: '1990-01-02', gender: 'M', mail: '' };
+  for (const phones of ['9777777781', '9777777782']) await people(asha()).addColleague({ ...anil, phones });
+  const expected = ['Anil Kumar (..7781)', 'Anil Kumar (..7782)'];
+  const namesakes = (rows: readonly { name: string }[]) =>
+    rows.map(({ name }) => name).filter(name => name.startsWith('Anil Kumar'));
+  const chat = asha().service(chatService);
+  const group = (await chat.groups()).groups.find(one => one.name === '7 A')!.key;
+  const { colleagues } = await chat.colleagues({ branch: '', group, type: orgTypes.school });
+  assert.deepEqual(namesakes(colleagues), expected);
+  const courses = asha().service(courseService);
+  const [subject] = (await courses.subjects()).subjects;
+  const { authors } = await courses.authorsOfSubject({ subject: subject!.key });
+  assert.deepEqual(namesakes(authors), expected);
 });
 
 test('two people who save the same student keep both changes', async () => {

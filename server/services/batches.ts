@@ -18,6 +18,7 @@ import { refreshGroups } from '../domain/chat-audience.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
 import { noLastDay, today } from '../domain/clock.ts';
 import { duplicate } from '../domain/names.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import { invalid, notAllowed } from '../domain/refusals.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
@@ -25,7 +26,7 @@ import { serve } from '../remoting.ts';
 serve(batchService, {
   batches: (caller, { course }) => ({
     batches: batchesOf(caller, course),
-    teachers: teachersOf(caller, course),
+    teachers: tellApart(teachersOf(caller, course)),
     subjects: subjectsOf(course),
   }),
   batch: (_, { batch }) => ({

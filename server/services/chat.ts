@@ -43,7 +43,7 @@ import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { addHomework, subjectsIn, takeBackHomework } from '../domain/homework.ts';
 import { fullName } from '../domain/names.ts';
-import { numbersOfClassmates, numbersOfNamesakes } from '../domain/namesakes.ts';
+import { numbersOfClassmates, numbersOfNamesakes, tellApart } from '../domain/namesakes.ts';
 import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
@@ -280,10 +280,10 @@ serve(chatService, {
   },
 
   colleagues: (_, { group }) => ({
-    colleagues: colleaguesOf(group).map(({ person, first_name, last_name, membership }) => ({
+    colleagues: tellApart(colleaguesOf(group)).map(({ person, name, membership }) => ({
       id: String(person),
       key: signedKey('user', person),
-      name: fullName(first_name, last_name),
+      name,
       membershipId: idText(membership),
       // Teachers whom the timetable has added have the membership 0. They get no key, so that nobody can remove them.
       membership: membership ? signedKey('chat member', membership) : null,

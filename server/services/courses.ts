@@ -46,6 +46,7 @@ import {
   type Material,
   materialIn,
 } from '../domain/material.ts';
+import { tellApart } from '../domain/namesakes.ts';
 import { registrationOf } from '../domain/people.ts';
 import { countQuestions, mayAsk, questionsIn } from '../domain/questions.ts';
 import { invalid, notAllowed, outdated } from '../domain/refusals.ts';
@@ -223,7 +224,7 @@ serve(courseService, {
     unlinkClass(subjectClass.id);
     return {};
   },
-  authorsOfSubject: (caller, { subject }) => ({ authors: authorCandidates(caller, subject.id) }),
+  authorsOfSubject: (caller, { subject }) => ({ authors: tellApart(authorCandidates(caller, subject.id)) }),
   linkAuthor: (_, { subject, author }) => idAndKey('subject author', linkAuthor(subject.id, author.id)),
   unlinkAuthor(_, { subjectAuthor }) {
     unlinkAuthor(subjectAuthor.id);
