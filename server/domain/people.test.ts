@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { uploadModules } from '../../contract/files.ts';
+import { payMode } from '../../contract/payment-modes.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
 import { accessText, type OfficeRight, tokenOf } from '../../contract/rights.ts';
 import { attendanceService } from '../../contract/services/attendance.ts';
@@ -20,6 +21,7 @@ import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } fr
 import { accountsOf } from './accounts.ts';
 import { daysAgo } from './clock.ts';
 import { readOutbox } from './outbox.ts';
+import { receiveMoney } from './receipts.ts';
 import { phoneOf, sessionByKey } from './signin.ts';
 
 before(openDemo);
@@ -198,7 +200,12 @@ test('two students of the same name can be told apart where somebody takes their
   const { messages } = await asha().service(chatService).newestMessages({ group });
   assert.equal(messages[0]!.sender, 'Uma Rao (A 2)');
   // The office edits the names in this list, so nothing is added to them. It shows the phone numbers.
-  assert.deepEqual(namesakes(await studentsOf(asha(), '7 A')), ['Uma Rao', 'Uma Rao']);
+  const listed = await studentsOf(asha(), '7 A');
+  assert.deepEqual(namesakes(listed), ['Uma Rao', 'Uma Rao']);
+  const payer = listed.find(({ phone }) => phone === '9777777772')!;
+  receiveMoney(Number(payer.id), { mode: payMode.cash, amount: 100_00 });
+  const booked = store.one<{ note: string }>('select note from ledger order by id desc limit 1')!;
+  assert.equal(booked.note, 'Fee Uma Rao (A 2)');
 });
 
 test('two colleagues of the same name can be told apart where the office chooses the teachers of a class', async () => {

@@ -4,12 +4,15 @@
  */
 import { rupees } from '../../contract/money.ts';
 import { type PayMode, payMode } from '../../contract/payment-modes.ts';
+import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { Named } from './classes.ts';
 import { today } from './clock.ts';
 import { type Charge, carriedBalance, sumOf } from './fees.ts';
 import { book, isForBatchesSql, isPaidOnlineSql } from './ledger.ts';
 import { nameOrNumberSql } from './names.ts';
+import { tellApart } from './namesakes.ts';
 import { tellPeople } from './news.ts';
 import { newestBatchOf } from './places.ts';
 
@@ -100,6 +103,16 @@ function markAsPaid(charges: readonly Charge[], { account, receipt }: { account:
     if (!wasOpen) throw new Error('A charge can stand on only one receipt.');
   }
 }
+/** The ledger shows no class beside a name, so all students of the branch who have the same name get their number. */
+function nameInLedger({ id, name }: Named, branch: number) {
+  const namesakes = store.all<Named>(
+    `select a.id, ${nameOrNumberSql} name from account a join person p on p.id = a.person
+     where a.branch = ? and a.role = '${roles.student}' and lower(${nameOrNumberSql}) = lower(?)`,
+    branch,
+    name,
+  );
+  return tellApart(namesakes).find(namesake => namesake.id === id)!.name;
+}
 /** Saves a receipt, books it in the ledger and tells the student. Returns the id of the receipt. */
 export const receiveMoney = (account: number, received: Received) =>
   store.transaction(() => {
@@ -127,7 +140,8 @@ export const receiveMoney = (account: number, received: Received) =>
       `select ${nameOrNumberSql} name, a.branch from account a join person p on p.id = a.person where a.id = ?`,
       account,
     )!;
-    book({ branch }, { type: 'earning', day, mode, amount, note: `${optional?.name ?? 'Fee'} ${name}`, receipt });
+    const payer = nameInLedger({ id: account, name }, branch);
+    book({ branch }, { type: 'earning', day, mode, amount, note: `${optional?.name ?? 'Fee'} ${payer}`, receipt });
     const how = mode === payMode.online ? ' online' : '';
     tellPeople('Fee Receipt Generated', [account], { text: `Rs. ${rupees(amount)} received${how}. Thank you.` });
     return receipt;
