@@ -16,6 +16,7 @@ import { onNewDay } from './new-day.ts';
 import { afterViewChange, focusAgain, focusHeading, updateShellMenu } from './on-view.ts';
 import { layerView, screenView } from './screen-view.ts';
 import { settings } from './settings.ts';
+import { keepOpenedRowInSight } from './sight.ts';
 import {
   isOnTop,
   layers,
@@ -50,6 +51,7 @@ export function go(screen: Screen, record = '') {
   if (WEB) top().record = record;
   tell('leaveScreen');
   afterViewChange();
+  if (WEB) void keepOpenedRowInSight();
   void focusHeading();
 }
 /** Closes all screens but the first one, without asking. */
@@ -155,6 +157,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   tell('leaveScreen');
   screenOnTop().refresh?.();
   afterViewChange();
+  if (WEB) void keepOpenedRowInSight();
   // A text field doesn't get the focus back, as after a search: that would open the phone's keyboard.
   await focusAgain(openedBy instanceof HTMLButtonElement ? openedBy : null);
   return true;

@@ -1,4 +1,4 @@
-/** Scrolls to a row that was added: in a long list it can lie far below. */
+/** Scrolls to a row that was added or opened: in a long list it can lie far below. */
 import { drawn } from './draw.ts';
 
 /** Watches a covered screen, and scrolls to the new row once the person comes back to that screen. */
@@ -27,4 +27,17 @@ export async function scrollToRowAddedBy(change: () => Promise<unknown>) {
   const isNew = (row: Element) => !before.has(row) && before.has(row.parentElement!);
   const added = [...document.querySelectorAll('li')].findLast(isNew);
   if (added) bringIntoSight(added);
+}
+
+/**
+ * Called when a record opens beside its list, or closes again. The list then turns from a table into narrow rows, which
+ * are higher, or back: without this, the person would see other rows than before.
+ */
+export async function keepOpenedRowInSight() {
+  const openedRow = () => document.querySelector('.aside [aria-current=true]');
+  const row = openedRow();
+  const index = row ? [...row.parentElement!.children].indexOf(row) : -1;
+  await drawn();
+  const rowInTable = document.querySelectorAll('.screen:not(.covered) .records tbody tr')[index];
+  (openedRow() ?? rowInTable)?.scrollIntoView({ block: 'nearest' });
 }
