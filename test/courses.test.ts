@@ -5,6 +5,11 @@ import { peopleService } from '../contract/services/people.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
 
 test('a course is built from the phone and read in class, also without a network', async ({ phone, server }) => {
+  // Nina leaves her list of subjects open. It has the new one when she comes back to it.
+  const nina = await phone(people.nina);
+  const home = await nina.go('Learn');
+  await expect(home.getByRole('button', { name: /^Science/ })).toBeVisible();
+  await nina.go('Share');
   const asha = await phone(people.asha);
   const office = await asha.go('Learn');
   // A new subject is visible at once, even if the list was filtered.
@@ -100,8 +105,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('heading', { name: 'Robots & light' })).toBeVisible();
 
-  const nina = await phone(people.nina);
-  const home = await nina.go('Learn');
+  await nina.go('Learn');
   /** Opens the files of the chapter "Sensors". It is the only one in the list, because "Motors" is unpublished. */
   const openFiles = async () => {
     await home.getByRole('button', { name: /^रोबोटिक्स/ }).click();

@@ -5,7 +5,6 @@ import { isStudent } from '../../frame/session.ts';
 import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
-import { screenOnTop } from '../../kit/screens.ts';
 import { markAllOutdated } from '../../remote/client.ts';
 import { putAccountInAddress } from './address.ts';
 import { home, menu, startHome } from './home/home.ts';
@@ -23,9 +22,9 @@ startPage({
   whenShown() {
     // Students read in the feed that they have a new assignment. The counters on the home have to include it.
     void loadStats();
-    // They also read there that results are published. A list that stayed open is read again, or it would deny that.
-    // Without a network it stays. The shell calls this function also when the network is lost.
-    if (screenOnTop() === home || !connection.online) return;
+    // They also read there that results are published, and hear in class of a new subject. A list that stayed open is read
+    // again, or it would deny that. Without a network it stays. The shell calls this function also when the network is lost.
+    if (!connection.online) return;
     markAllOutdated();
     redraw();
   },
