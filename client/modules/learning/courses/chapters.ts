@@ -6,7 +6,7 @@ import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
 import type { Chapter } from '../../../../contract/services/courses.ts';
 import { type GivenTest, givenTestFields, type Test } from '../../../../contract/services/tests.ts';
 import { yesOrNoLetter } from '../../../../contract/wire.ts';
-import { isStudent } from '../../../frame/session.ts';
+import { isSchool, isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -89,6 +89,13 @@ const row = (chapter: Chapter, index: number, open: () => unknown, menuButton: u
       ${isDraft ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
     ${menuButton}</li>`;
 };
+/** In a coaching institute, students see a chapter only once it was added to their batch. */
+const studentsHint = isSchool
+  ? 'They appear here as soon as they are published.'
+  : 'They appear here as soon as your teacher adds them to your batch.';
+const staffHint = isSchool
+  ? 'Add the first one below.'
+  : 'Add the first one below, then add it to the batches that learn it, under "Batch" in LMS.';
 /** Returns the view of the first tab: the list of chapters and, for staff, a field to add one. */
 function createChaptersView(
   subject: Subject,
@@ -116,12 +123,8 @@ function createChaptersView(
   const rowWithOptions = (chapter: Chapter, index: number) =>
     row(chapter, index, () => open(chapter), isStudent ? '' : names.menuButton(chapter));
   const list = ({ chapters }: Content) => {
-    if (!chapters.length) {
-      return noRows('book', {
-        text: 'No chapters yet',
-        hint: isStudent ? 'They appear here as soon as they are published.' : 'Add the first one below.',
-      });
-    }
+    if (!chapters.length)
+      return noRows('book', { text: 'No chapters yet', hint: isStudent ? studentsHint : staffHint });
     const shown = chapters.filter(({ name }) => nameContains(name, state.search));
     const searchField = () => searchBox('Search chapter', state.search, search => Object.assign(state, { search }));
     return html`${isStudent ? '' : searchField()}
