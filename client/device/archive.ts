@@ -5,6 +5,7 @@
 import { entryNames, remove, write } from './files.ts';
 import { type LiveVersions, readInstalled, versionPath, versionsRoot, writeInstalled } from './installed.ts';
 import { download, ErrorAnswer, keepTrying, removeOldParts } from './transfer.ts';
+import { holdLock } from './windows.ts';
 
 /** Thrown when an archive can't be installed. People read its message. */
 export class ArchiveError extends Error {}
@@ -123,14 +124,7 @@ const windowLock = 'orvellium.window';
  * may still load files of an old version.
  */
 export async function removeOldVersions() {
-  // The browser holds a lock until the promise that its callback has returned is settled. This one never is.
-  const untilWindowCloses = new Promise<never>(() => {});
-  await new Promise<void>(done => {
-    void navigator.locks.request(windowLock, { mode: 'shared' }, () => {
-      done();
-      return untilWindowCloses;
-    });
-  });
+  await holdLock(windowLock, { mode: 'shared' });
   const { held = [] } = await navigator.locks.query();
   if (held.filter(({ name }) => name === windowLock).length > 1) return;
   await removeOldParts(partsRoot);

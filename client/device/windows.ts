@@ -9,3 +9,13 @@ export function connectWindows(name: string) {
     return undefined;
   }
 }
+/** Holds a lock until this window closes. With `ifAvailable` it returns false when another window has the lock. */
+export const holdLock = (name: string, options: LockOptions) =>
+  new Promise<boolean>((done, fail) => {
+    const holding = navigator.locks.request(name, options, lock => {
+      done(!!lock);
+      // The browser holds a lock until the promise that its callback has returned is settled. This one never is.
+      return lock && new Promise<never>(() => {});
+    });
+    holding.catch(fail);
+  });
