@@ -9,74 +9,66 @@ import { clickOnTop, expect, groupRow, people, signInAtDesk, startServer, test }
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
-test('of two windows, one sends a notice, and only the other notice that was begun stays there', async ({
+test('each window keeps what is written there, and the next window gets the texts of closed ones', async ({
   page,
   server,
 }) => {
+  const openModule = async (window: Page, name: string) => {
+    await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name }).click();
+    return window.frameLocator(`iframe[title="${name}"]`);
+  };
   const openNotice = async (window: Page) => {
-    await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Erp' }).click();
-    const erp = window.frameLocator('iframe[title="Erp"]');
+    const erp = await openModule(window, 'Erp');
     await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Notice' }).click();
     await erp.getByRole('button', { name: '+ Notice' }).click();
     return erp;
   };
-  const textIn = (erp: FrameLocator) => erp.getByPlaceholder('Type a message');
-  const isForStaff = (erp: FrameLocator) => erp.getByRole('radio', { name: 'Staff' });
-  await signInAtDesk(page, server, people.asha.number);
-  await page.getByRole('button', { name: /Asha Rao/ }).click();
-  const first = await openNotice(page);
-  const send = async () => {
-    await first.getByRole('button', { name: 'Send' }).click();
-    await expect(textIn(first)).toHaveValue('');
-  };
-  await isForStaff(first).click();
-  await textIn(first).fill('We meet at two.');
-  const secondWindow = await page.context().newPage();
-  await secondWindow.goto(page.url());
-  const second = await openNotice(secondWindow);
-  await expect(textIn(second)).toHaveValue('We meet at two.');
-  // Whoever clears the field there, to write something else, doesn't lose the notice that was begun here.
-  await textIn(second).fill('');
-  await secondWindow.reload();
-  await openNotice(secondWindow);
-  await expect(textIn(second)).toHaveValue('We meet at two.');
-  await send();
-  await expect(textIn(second)).toHaveValue('');
-
-  await textIn(first).fill('The keys are at the desk.');
-  await isForStaff(second).click();
-  await textIn(second).fill('Salaries come on Friday.');
-  await send();
-  await secondWindow.reload();
-  const reloaded = await openNotice(secondWindow);
-  await expect(textIn(reloaded)).toHaveValue('Salaries come on Friday.');
-  await expect(isForStaff(reloaded)).toBeChecked();
-  // The staff stay chosen for the next notice, also when the page is reloaded before it is sent.
-  await reloaded.getByRole('button', { name: 'Send' }).click();
-  await expect(textIn(reloaded)).toHaveValue('');
-  await textIn(reloaded).fill('The bonus comes later.');
-  await secondWindow.reload();
-  const reloadedAgain = await openNotice(secondWindow);
-  await expect(textIn(reloadedAgain)).toHaveValue('The bonus comes later.');
-  await expect(isForStaff(reloadedAgain)).toBeChecked();
-
-  // A message to one group is not left over where something is written to another one.
-  const openChat = async (window: Page) => {
-    await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
-    return window.frameLocator('iframe[title="Chat"]');
-  };
-  const messageTo = async (chat: FrameLocator, group: string) => {
-    await groupRow(chat, group).click();
+  const openMessage = async (window: Page) => {
+    const chat = await openModule(window, 'Chat');
+    await groupRow(chat, '10').click();
     return chat.getByRole('textbox', { name: 'Message' });
   };
-  const [firstChat, secondChat] = [await openChat(page), await openChat(secondWindow)];
-  const message = await messageTo(firstChat, '10');
-  await message.fill('No lessons today');
-  await expect(await messageTo(secondChat, '10')).toHaveValue('No lessons today');
-  await (await messageTo(secondChat, 'Staff')).fill('Who has the keys?');
-  await message.press('Enter');
-  await expect(await messageTo(secondChat, '10')).toHaveValue('');
-  await expect(await messageTo(secondChat, 'Staff')).toHaveValue('Who has the keys?');
+  const expectNotice = async (window: Page, text: string, audience: string) => {
+    const erp = await openNotice(window);
+    await expect(erp.getByPlaceholder('Type a message')).toHaveValue(text);
+    await expect(erp.getByRole('radio', { name: audience })).toBeChecked();
+    return erp;
+  };
+  const write = async (erp: FrameLocator, text: string, audience: string) => {
+    await erp.getByRole('radio', { name: audience }).click();
+    await erp.getByPlaceholder('Type a message').fill(text);
+  };
+  await signInAtDesk(page, server, people.asha.number);
+  await page.getByRole('button', { name: /Asha Rao/ }).click();
+  await write(await openNotice(page), 'Salaries come on Friday.', 'Staff');
+  const openWindow = async () => {
+    const window = await page.context().newPage();
+    await window.goto(`${server.url}/school`);
+    return window;
+  };
+  const second = await openWindow();
+  await write(await expectNotice(second, '', 'All'), 'Bring your books.', 'Student');
+  await page.reload();
+  await second.reload();
+  const sendNotice = async (text: string) => {
+    const notice = await expectNotice(second, text, 'Student');
+    await notice.getByRole('button', { name: 'Send' }).click();
+    await expect(notice.getByPlaceholder('Type a message')).toHaveValue('');
+    return notice;
+  };
+  const nextNotice = await sendNotice('Bring your books.');
+  // The students stay chosen for the next notice, also when the page is reloaded before it is sent.
+  await nextNotice.getByPlaceholder('Type a message').fill('And your lunch.');
+  await second.reload();
+  await sendNotice('And your lunch.');
+  await expectNotice(page, 'Salaries come on Friday.', 'Staff');
+  await (await openMessage(second)).fill('No lessons today');
+
+  await page.close();
+  await second.close();
+  const third = await openWindow();
+  await expectNotice(third, 'Salaries come on Friday.', 'Staff');
+  await expect(await openMessage(third)).toHaveValue('No lessons today');
 });
 
 test('the office signs in on the web and opens its screens from a menu, beside the news', async ({ page, server }) => {

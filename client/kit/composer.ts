@@ -134,26 +134,26 @@ export function createComposer(settings: ComposerSettings): Composer {
   }
 
   /** Called after every change. Stores text and files on the device, where this page finds them when it opens again. */
-  function remember({ isTyping = false } = {}) {
+  function remember() {
     state.hasUnsentChanges = true;
     saved?.onChange();
     settings.onChange?.();
     if (!draft) return;
-    writeDraft(draft, state.text, { isTyping });
+    writeDraft(draft, state.text);
     writeDraft(filesDraftOf(draft), fileList.toDraftText());
     writeDraft(recordDraftOf(draft), shownRecord);
   }
   function write(text: string) {
     state.text = text;
-    remember({ isTyping: true });
+    remember();
   }
   function empty() {
     // What is written next is a new record, even if it has the same text.
     forgetEntry(entry);
     shownRecord = '';
-    Object.assign(state, { text: '', items: [], newer: undefined });
-    remember();
-    // `remember` takes this for a change by the person.
+    Object.assign(state, { items: [], newer: undefined });
+    write('');
+    // `write` takes this for a change by the person.
     state.hasUnsentChanges = false;
   }
 

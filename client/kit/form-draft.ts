@@ -43,11 +43,11 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
    * Stores the changed fields, and those that keep their value from the record before: an empty form has other values for
    * them. Of the rest colleagues may change the record meanwhile.
    */
-  function remember({ isTyping = false } = {}) {
+  function remember() {
     if (!storedAs) return;
     const names = fields.filter(({ name, keptAfterSave }) => keptAfterSave || isChanged(name)).map(({ name }) => name);
     const draft = { ...pick(values, names), [formerValuesKey]: pick(formerValues, names) };
-    writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '', { isTyping });
+    writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '');
   }
 
   function forgetNewer() {

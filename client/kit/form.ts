@@ -41,7 +41,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     problems.noteWriting(field);
     field.onChange?.(value);
     problems.removeSolved();
-    draft.remember({ isTyping: true });
+    draft.remember();
   }
   /** Replaces the person's text by the value that somebody else has saved meanwhile. */
   function acceptNewer({ name }: Field) {

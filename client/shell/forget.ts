@@ -38,7 +38,7 @@ const isUnsent = (key: string) =>
 const unsentTables = [outgoingMessages, answers, colourings].map(({ name }) => name);
 
 /** Matches the keys of an exam answer's photos that were not uploaded yet, and finds their account and question. */
-const photosKey = /^draft (\d+) exam answer (.+) files$/;
+const photosKey = /^draft (\d+)\S* exam answer (.+) files$/;
 interface Photo {
   path: string;
 }

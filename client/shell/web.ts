@@ -3,6 +3,7 @@ import './web.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
+import { takeOverDrafts } from '../device/own-drafts.ts';
 import { storage } from '../device/storage.ts';
 import { mount } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
@@ -58,6 +59,7 @@ async function showSite() {
     window.addEventListener('focus', () => {
       void signInAgain();
     });
+    await takeOverDrafts(account.id).catch(console.error);
     await openAccount(account);
   }
   if (view.inModules) return;

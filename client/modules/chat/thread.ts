@@ -222,7 +222,7 @@ export const threadScreen: Screen = {
               @click=${() => composeMessage()}>${icon('attach')}</button>`
       }
       <textarea rows="1" aria-label="Message" placeholder="Message" .value=${live(readDraft(draftName()))}
-        @input=${(event: Event) => writeDraft(draftName(), typed(event), { isTyping: true })} @keydown=${onKey}></textarea>
+        @input=${(event: Event) => writeDraft(draftName(), typed(event))} @keydown=${onKey}></textarea>
       <button class="tool send" aria-label="Send" @mousedown=${keepKeyboard}>${icon('send')}</button>
     </form>`,
 };

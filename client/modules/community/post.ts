@@ -102,7 +102,7 @@ const draftName = ({ id }: Post) => `comment on post ${id}`;
 /** Returns the handler that stores each change of the comment field. */
 const keepDraft = (post: Post) => (event: Event) => {
   const draft = draftName(post);
-  writeDraft(draft, typed(event), { isTyping: true });
+  writeDraft(draft, typed(event));
   // After the field was emptied, the next text is a new comment and not a retry of the last one.
   if (!readDraft(draft)) forgetEntry(entryOf(draft));
 };

@@ -48,7 +48,7 @@ export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }:
     if (await send(text, { entry, rememberSent: () => clearSent })) clearSent();
   }
   const write = (event: Event) => {
-    writeDraft(draft, typed(event), { isTyping: true });
+    writeDraft(draft, typed(event));
     // What is typed into an emptied line is a new text, not a repetition of one whose reply was lost.
     if (!readDraft(draft)) forgetEntry(entry);
     lastSent.problem = '';
