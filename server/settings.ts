@@ -154,9 +154,8 @@ export function faultsOf(chosen: typeof settings) {
     !domain || origins.every(origin => `.${hostOf(origin)}`.endsWith(domain)),
     'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
   );
-  // PostgreSQL also takes a text as "host=db dbname=orvellium".
   need(
-    !database || /^postgres(ql)?:|=/.test(database),
+    !database || /^postgres(ql)?:/.test(database),
     'ORVELLIUM_DATABASE is no address as "postgres://user:password@host/orvellium".',
   );
   // The folder of the build is missing only until the first build.

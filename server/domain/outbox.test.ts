@@ -152,7 +152,8 @@ test('a server with missing or wrong settings names them', () => {
     ORVELLIUM_EXAM_OPENINGS: { examOpenings: Number.NaN },
     // "proxy.local" is a name, not an address.
     ORVELLIUM_PROXIES: { proxies: ['loopback', '10.0.0.0/8', 'proxy.local'] },
-    ORVELLIUM_DATABASE: { database: 'mysql://host/orvellium' },
+    // PostgreSQL would take this, but backups need an address.
+    ORVELLIUM_DATABASE: { database: 'host=db dbname=orvellium' },
     ORVELLIUM_ARCHIVES: { archives: '/no/such/folder' },
     // A folder is no module.
     ORVELLIUM_BANK: { bank: '/' },
