@@ -36,7 +36,7 @@ const numberFrom = (word: string) =>
   numberWords.indexOf(word.toLowerCase()) + 1 ||
   ordinalWords.indexOf(word.toLowerCase()) + 1;
 /** The number of "Less than 1" in `standardClasses`. */
-export const belowClassOne = 1;
+const belowClassOne = 1;
 /** The names of classes below Class 1. Their numbers, as in "KG1" or "PP2", don't stand for a standard class. */
 const namesBelowClassOne = /k\.?g(?![a-z])|nursery|play|prep|pre.?primary|\bpp\W?\d|vatika|montessori/i;
 /**

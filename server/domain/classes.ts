@@ -1,7 +1,7 @@
 /** The academic sessions of an institute and their classes. The institute's head branch keeps both. */
 import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
-import { belowClassOne, standardClasses, standardClassIn, standardClassOf } from '../../contract/services/classes.ts';
+import { standardClasses, standardClassIn, standardClassOf } from '../../contract/services/classes.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { isListedSql } from './enquiries.ts';
@@ -128,8 +128,7 @@ export function addClass({ head }: Caller, session: AcademicSession, { name, lev
 export function changeClassName({ id, name: oldName, level }: Class, name: string) {
   rename('class', id, name);
   const newLevel = standardClassIn(name);
-  // Earlier versions of the app have also proposed "Less than 1" for names such as "Seventh".
-  if (newLevel && (level === standardClassOf(oldName) || level === belowClassOne))
+  if (newLevel && level === standardClassOf(oldName))
     store.change('class', id, { level: newLevel, position: positionOf(newLevel) });
 }
 /** Adds a course of a coaching institute at the end of its list. */

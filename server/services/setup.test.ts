@@ -116,11 +116,12 @@ test('a class whose name was mistyped gets its standard class with the right nam
   // The office has chosen this standard class itself.
   await classes.renameClass({ schoolClass: lotus, name: 'Lotus 9' });
   assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Seventh']);
-  // An earlier version of the app has proposed "Less than 1" for this name.
-  const { id: eighth } = await add('Eighth', standardClassOf('Nursery'));
-  await classes.renameClass({ schoolClass: eighth, name: 'Class 8' });
-  assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Seventh', 'Class 8']);
-  await classes.deleteClass({ schoolClass: eighth });
+  // It has also chosen "Less than 1" for a class whose name has a number.
+  const juniors = [];
+  for (const name of ['Junior 1', 'Nursery']) juniors.push(await add(name, standardClassOf('Nursery')));
+  await classes.renameClass({ schoolClass: juniors[0]!.id, name: 'Junior I' });
+  assert.deepEqual((await namesInOrder()).slice(0, 2), ['Junior I', 'Nursery']);
+  for (const { id } of juniors) await classes.deleteClass({ schoolClass: id });
   // This name says nothing about the standard class.
   await classes.renameClass({ schoolClass: seventh, name: 'Rose' });
   assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Rose']);
