@@ -33,7 +33,17 @@ test('the office admits a student, finds him by two letters of his name, and rea
   await home.getByRole('button', { name: /7 - B.*3 students/s }).click();
   await expect(home.getByLabel('Name')).toHaveValue('');
   await expect(home.getByRole('radio', { name: 'No' })).toBeChecked();
+  // It also stays when the app is closed before the next student is saved.
+  await home.getByLabel('Name').fill('Tom Das');
+  await asha.page.reload();
+  await asha.open(people.asha.account);
+  await asha.go('Erp');
+  await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Student' }).click();
+  await home.getByRole('button', { name: /7 - B.*3 students/s }).click();
+  await expect(home.getByLabel('Name')).toHaveValue('Tom Das');
+  await expect(home.getByRole('radio', { name: 'No' })).toBeChecked();
   await home.getByRole('button', { name: 'Back' }).click();
+  await home.getByRole('button', { name: 'Yes' }).click();
   await home.getByRole('button', { name: 'Back' }).click();
 
   await home.getByRole('button', { name: 'Search' }).click();

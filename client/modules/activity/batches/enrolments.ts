@@ -33,9 +33,11 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
   choosePlace(
     (chosen, choosingScreen) => {
       const { id: batchId, classId, className, name: batchName } = chosen;
-      // The form keeps the way of paying, so it has to be chosen only once when several students are enrolled.
+      // The form keeps the way of paying, so it has to be chosen only once when several students are enrolled. A draft has
+      // its own.
       const { mode } = form.values;
-      form.openDraft(`enrolment ${student} ${batchId}`, { ...proposedFees(chosen), mode });
+      form.openDraft(`enrolment ${student} ${batchId}`, proposedFees(chosen));
+      if (!form.isChanged()) form.fill({ mode });
       go(
         formScreen({
           title: placeName(chosen),

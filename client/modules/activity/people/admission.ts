@@ -69,8 +69,11 @@ async function proposeId() {
   return true;
 }
 export async function admitTo(place: Place) {
-  // "Admission Fee" keeps the answer of the last admission, so an office that charges no fee answers "No" only once.
-  form.openDraft(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : proposedFees(place));
+  // "Admission Fee" keeps the answer of the last admission, so an office that charges no fee answers "No" only once. A
+  // draft has its own.
+  const { withFee } = form.values;
+  form.openDraft(`admission ${place.id}`, isSchool ? {} : proposedFees(place));
+  if (!form.isChanged()) form.fill({ withFee });
   if (isSchool && !(await proposeId())) return;
   /** Opens the student who was admitted, once the form has been left. */
   let openAdmitted: (() => unknown) | undefined;

@@ -199,10 +199,10 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
     maxFiles: limits.files,
   });
   const section = stem?.section ?? paper.sections.at(-1)?.id ?? '';
-  form.openDraft(draft, { section, parent: stem?.key ?? '' });
+  form.openDraft(draft);
   // The draft of a sub question may have been written for another stem.
   if (stem) form.fill({ section, parent: stem.key });
-  // The section of a draft may have been deleted since.
+  // Without a draft, no section is chosen yet. That of a draft may have been deleted since.
   else if (!paper.sections.some(({ id }) => id === form.values.section)) form.fill({ section });
   go(
     formScreen({
