@@ -1,7 +1,7 @@
 import { classService } from '../contract/services/classes.ts';
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, expect, people, setClockToYearEnd, test } from './fixture.ts';
+import { dayFrom, expect, groupRow, people, setClockToYearEnd, test } from './fixture.ts';
 
 /** Each class has the number of a standard class as its `level`. Here any number would do. */
 const chessClass = { name: 'Chess', level: 8 };
@@ -49,6 +49,14 @@ test('open phones show the group of a new class at once, and the groups of a new
     target: next.id,
     charges: false,
   });
+  // Meera is in 7 B too. Her phone is offline when the year ends, and has a message to this class.
+  const meera = await phone(people.meera);
+  const meerasChat = await meera.go('Chat');
+  await groupRow(meerasChat, '7 B').click();
+  await meera.page.context().setOffline(true);
+  await meerasChat.getByRole('textbox', { name: 'Message' }).fill('Which books do we need?');
+  await meerasChat.getByRole('button', { name: 'Send', exact: true }).click();
+
   // The next school year begins.
   await fetch(`${server.url}/clock?now=${next.starts}T00:00:05%2B05:30`, { method: 'POST' });
   await expect(group(ninasChat, '8 B')).toBeVisible();
@@ -57,6 +65,11 @@ test('open phones show the group of a new class at once, and the groups of a new
   await expect(group(ashasChat, `7 B (${next.name})`)).toHaveCount(0);
   await expect(group(ashasChat, `7 B (${running.name})`)).toHaveCount(0);
   await expect(group(ashasChat, '7 B')).toHaveCount(1);
+  // The old class takes no more messages, so Meera finds hers in the new one.
+  await meera.page.context().setOffline(false);
+  await groupRow(meerasChat, '8 B').click();
+  await meerasChat.getByRole('button', { name: 'Send again' }).click();
+  await expect(groupRow(ashasChat, '8 B')).toContainText('Which books do we need?');
   // Nobody has been promoted to this year's 7 B yet.
   await ashasChat.getByRole('button', { name: 'Options, 7 B', exact: true }).click();
   await ashasChat.getByRole('button', { name: 'Exam', exact: true }).click();

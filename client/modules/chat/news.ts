@@ -8,7 +8,7 @@ import { say } from '../../kit/messages.ts';
 import { createRefresher } from '../../kit/refresh.ts';
 import { goHome } from '../../kit/screens.ts';
 import { loadBelowGroups } from './below-groups.ts';
-import { removeFromOutbox } from './outbox.ts';
+import { removeFromOutbox, showInNewClass } from './outbox.ts';
 import { hasCache, source } from './school-or-coaching.ts';
 import { isAtEnd, scrollToEnd } from './scroll.ts';
 import { playIncoming } from './sounds.ts';
@@ -46,6 +46,7 @@ async function loadGroups() {
   updateSeenGroups(groups);
   Object.assign(state, { groups, loaded: true });
   if (thread.group) showThreadOf(thread.group);
+  showInNewClass();
   await source.storeGroups(groups);
   if (!hasCache) {
     // Without a cache the page has no messages from before this call. So all erasures up to now count as done, and later

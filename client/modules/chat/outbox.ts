@@ -2,6 +2,7 @@
  * Messages that are not sent yet. Each is shown and stored on the device before it is sent, and stays in the outbox
  * until the server has it. By its local id the server recognises a message that is sent a second time.
  */
+import { roles } from '../../../contract/records.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { type OutgoingMessage, outgoingMessages, readOutgoing } from '../../../contract/tables.ts';
 import { readAccounts } from '../../device/accounts.ts';
@@ -20,7 +21,7 @@ import { Refused, unwritten } from '../../remote/client.ts';
 import type { CallOptions } from '../../remote/remote.ts';
 import { source } from './school-or-coaching.ts';
 import { playSent } from './sounds.ts';
-import { chat, deviceId, mergeMessages, state, thread } from './state.ts';
+import { chat, deviceId, groupOf, mergeMessages, state, thread } from './state.ts';
 
 const { columns } = outgoingMessages;
 /** The most messages, and the most characters of their texts, that one call sends. */
@@ -160,6 +161,22 @@ let isSending = false;
 /** After a refusal messages are sent one by one, so that the refused one doesn't hold up the others. */
 let sendsOneByOne = false;
 
+/**
+ * When the school year ended, or the office moved the student, the phone was offline, and the server has then refused
+ * what was written to the old class. Its thread is gone, so the messages are shown in that of the new class, where the
+ * person can send them again or remove them. Only students have a class that takes the place of another.
+ */
+export function showInNewClass() {
+  const [group, ...others] = state.groups;
+  if (account.role !== roles.student || !group || others.length) return;
+  const moved = state.outgoing
+    .filter(entry => entry.refused && !groupOf(entry.group))
+    .map(entry => ({ ...entry, group: group.id, groupName: group.name }));
+  if (!moved.length) return;
+  state.outgoing = state.outgoing.map(entry => moved.find(({ localId }) => localId === entry.localId) ?? entry);
+  void storeEntries(moved);
+}
+
 /** Sends all waiting messages, the oldest first. Each call sends messages of one group only. */
 async function flush() {
   if (isSending) return;
@@ -171,6 +188,7 @@ async function flush() {
   }
   sendsOneByOne = false;
   isSending = false;
+  showInNewClass();
 }
 /** Waits 1, 2, 4, 8 and then always 10 seconds before the next try, and longer while there is no connection. */
 async function pause(failures: number) {
