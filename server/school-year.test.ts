@@ -597,10 +597,17 @@ test('until the students are promoted, whoever opens an attendance sheet reads w
       ['Asim Das'],
     );
   }
-  // Ines keeps last year's class, where she can still enter marks.
-  await assert.rejects(readSheet(ines(), 'One (A)'), {
-    message: 'The session A has ended. All students have left this class.',
-  });
+  // Ines keeps last year's class, where she can still enter marks. But nobody would read a message there.
+  const allHaveLeft = { message: 'The session A has ended. All students have left this class.' };
+  await assert.rejects(readSheet(ines(), 'One (A)'), allHaveLeft);
+  const { id: lastYears } = (await ines().service(chatService).groups()).groups.find(({ name }) => name === 'One (A)')!;
+  const none = [''];
+  const others = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
+  const message = { texts: ['Please collect your reports'], groups: [lastYears], groupName: '', ...others };
+  const sent = ines()
+    .service(chatService)
+    .sendMessages({ ...message, addressees: none, addresseeNames: none });
+  await assert.rejects(sent, allHaveLeft);
   assert.deepEqual(
     [await groupsOf(ella()), await groupsOf(ines())],
     [

@@ -11,13 +11,13 @@ import type { Half } from '../../contract/services/attendance.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
-import { membersOf } from './chat-members.ts';
+import { refusalIfLeft } from './chat-members.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { today } from './clock.ts';
 import { fullName, fullNameSql } from './names.ts';
 import { refreshHomes, tellPeople } from './news.ts';
 import { refuse } from './refusals.ts';
-import { isColleagueSql, isStudent } from './roles.ts';
+import { isColleagueSql } from './roles.ts';
 
 interface Lesson {
   id: string;
@@ -62,14 +62,14 @@ export function markToday(register: Register, { id, name }: Named, letter: strin
 
 /**
  * Refuses attendance outside the session. After its end, the refusal says who can add the next session, or promote the
- * students to it. Once all students of the `group` are promoted, it says only that they have left: teachers still open
- * the group of last year's class, to finish its marks.
+ * students to it. Once all students of the `group` are promoted, it says only that they have left.
  */
 export function whyClosed(caller: Caller, { name, starts, ends }: AcademicSession, group?: Group): Refusal | undefined {
   if (today() < starts) return refuse(`The session ${name} begins on ${dateText(starts)}.`);
   if (today() <= ends) return undefined;
+  const haveLeft = group && refusalIfLeft(caller, group);
+  if (haveLeft) return haveLeft;
   const ended = `The session ${name} has ended.`;
-  if (group && !membersOf(group).some(isStudent)) return refuse(`${ended} All students have left this class.`);
   const next = store.one('select 1 from academic_session where branch = ? and starts > ?', caller.head, starts);
   if (!next && holds(caller, 'sessions')) return refuse(`${ended} Please add the next one: Erp, More, Session.`);
   if (!next) return refuse(`${ended} ${administratorOf(caller)} can add the next one.`);

@@ -1,12 +1,15 @@
 /** The members of the chat's groups, and the teachers who were added to them. */
 import { roles } from '../../contract/records.ts';
+import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classGroupOf, type Group, isOfClass, teachersSql } from './chat.ts';
-import type { Named } from './classes.ts';
+import { type Named, sessionIdOf, sessionOf } from './classes.ts';
+import { today } from './clock.ts';
 import { fullNameSql, nameOrNumberSql } from './names.ts';
 import { placesOfPupil } from './pupils.ts';
-import { isColleagueSql, isStaffSql } from './roles.ts';
+import { refuse } from './refusals.ts';
+import { isColleagueSql, isStaffSql, isStudent } from './roles.ts';
 
 export interface Member {
   account: number;
@@ -49,6 +52,15 @@ export const membersOf = (group: Group, account?: string) =>
       account: Number(account ?? 0),
     },
   );
+/**
+ * Refuses attendance, messages and homework in last year's class once all its students have left it: they have other
+ * groups now, and nobody would read what is written here. Teachers still open the group, to finish its marks.
+ */
+export function refusalIfLeft(caller: Caller, group: Group): Refusal | undefined {
+  const session = sessionOf(caller, sessionIdOf(group));
+  if (!session || today() <= session.ends || membersOf(group).some(isStudent)) return undefined;
+  return refuse(`The session ${session.name} has ended. All students have left this class.`);
+}
 /**
  * The students of a class or batch by name, without those who were taken out of it. Students who have moved on to next
  * year's class are still listed, because teachers finish last year's marks.

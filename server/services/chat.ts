@@ -24,6 +24,7 @@ import {
   type Member,
   membershipOf,
   membersOf,
+  refusalIfLeft,
   removeMember,
 } from '../domain/chat-members.ts';
 import {
@@ -137,6 +138,8 @@ function readNewMessage(caller: Caller, sent: SentLists, index: number): NewMess
   const addressee = addresseeId === null ? null : membersOf(group, addresseeId)[0]?.account;
   // The addressee isn't a member of the group, or has left it meanwhile.
   if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
+  const haveLeft = addressee === null && refusalIfLeft(caller, group);
+  if (haveLeft) return haveLeft;
   const localId = textOrNull(sent.localIds[index]);
   const device = sent.devices[index]!;
   // Pages that are installed separately send "0", because they have no local ids.
@@ -320,6 +323,8 @@ serve(chatService, {
 
   giveHomework(caller, { subjectKey, text, group, files: ids, names }) {
     if (!isOfClass(group)) return notAllowed;
+    const haveLeft = refusalIfLeft(caller, group);
+    if (haveLeft) return haveLeft;
     const subjectId = idOfKey('subject', subjectKey);
     const subject = subjectsIn(group).find(({ id }) => String(id) === subjectId);
     if (!subject) return { errorCode: chatCodes.noSubject };
