@@ -85,14 +85,14 @@ const findSection = async (title: string, session?: string) =>
   (await asha(session).service(placeService).places({ counts: 'waiting' })).places.find(
     ({ className, name }) => `${className} ${name}` === title,
   )!;
-/** Promotes a section, as "7 B" of one session to "8 B" of the next, without charging the fees of the new class. */
-async function promote(fromTitle: string, fromSession: string, toTitle: string, toSession: string) {
+/** Promotes a section, as "7 B" of one session to "8 B" of the next. `charges` adds the fees of the new class. */
+async function promote(fromTitle: string, fromSession: string, toTitle: string, toSession: string, charges = false) {
   const from = await findSection(fromTitle, fromSession);
   const to = await findSection(toTitle, toSession);
   const sections = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
   await asha()
     .service(sessionService)
-    .promoteStudents({ ...sections, target: toSession, charges: false });
+    .promoteStudents({ ...sections, target: toSession, charges });
 }
 /** The push message after which a phone asks the server for its classes and groups again. */
 const placesMessage = 'data: places\n\n';
@@ -389,6 +389,17 @@ test('results that were published before the end of the year stay when the file 
   setClock(momentOf(next.starts, '09:00'));
   applyInstitute(instituteFile.replaceAll('students see results: yes', 'students see results: no'));
   assert.deepEqual(await examsOfNina(), lastYears);
+});
+
+test('students who are promoted after the first day of the year pay the prices that the file has by then', async () => {
+  const { next, running } = await findSessions();
+  // Nobody has switched the next session on, so last year's goes on until the new one has students.
+  await asha().service(sessionService).switchSession({ session: next.id, value: 'off', what: 'active', changed: '' });
+  setClock(momentOf(next.starts, '09:00'));
+  applyInstitute(instituteFile.replace('Annual Fee: 3000', 'Annual Fee: 3500'));
+  await promote('7 B', running.id, '8 B', next.id, true);
+  const { fees } = await nina().service(feedService).dashboard({ part: 'own' });
+  assert.deepEqual([fees!.at(-1)!.name, fees!.at(-1)!.amount], ['Annual Fee', '3500']);
 });
 
 test('students who still wait in last year’s class can be chosen for a bus, an assignment and an exam', async () => {

@@ -1,7 +1,6 @@
 /** Applies what an institute's file says about its classes: prices, exams and grades. */
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
-import { today } from './clock.ts';
 import { correctNames, type InstituteInWork, type NamedRow, syncRows } from './institute-rows.ts';
 import type { Grade } from './marks.ts';
 import { tellPeople } from './news.ts';
@@ -12,18 +11,19 @@ type ReportAndChange = Pick<InstituteInWork, 'report' | 'isUnchanged' | 'lastFil
 
 const runningSessionSql = '(select id from running_session where branch = c.branch)';
 /**
- * The classes that the file applies to: those of the running academic session, where `runs` is 1, and of later ones.
- * The courses of a coaching institute have no session and always count as running.
+ * The classes that the file applies to: those of the running academic session, where `runs` is 1, and of later ones. In
+ * the first days of a year last year's session still runs until students are promoted, who then pay the new prices. The
+ * courses of a coaching institute have no session and always count as running.
  */
 export const classesToSet = (headBranch: number) =>
   store.all<NamedRow & { nameInFile: string | null; runs: number }>(
     `select c.id, c.name, c.name_in_file nameInFile,
        case when year.id is null or year.id = ${runningSessionSql} then 1 else 0 end runs
      from class c left join academic_session year on year.id = c.academic_session
-     where c.branch = ? and (year.id is null or year.id = ${runningSessionSql} or year.starts > ?)
+     where c.branch = ? and (
+       year.id is null or year.starts >= (select starts from running_session where branch = c.branch))
      order by year.starts, c.position, c.id`,
     headBranch,
-    today(),
   );
 /** Whether a list of class names in the file includes this class. An empty list stands for all classes. */
 const includesClass = (classNames: readonly string[], { name }: Pick<NamedRow, 'name'>) =>
