@@ -11,6 +11,7 @@ import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
 import { steps } from '../store/schema.ts';
 import { store } from '../store/store.ts';
+import { newDatabase } from '../store/testing.ts';
 import { actAs, demoPhones } from '../testing.ts';
 import { backUp } from './backup.ts';
 import { callerOf } from './callers.ts';
@@ -78,6 +79,27 @@ test('a backup that is made while people add and delete files has every file tha
 test('a backup has a dump of the PostgreSQL database that the settings name', { skip: !usesPostgres }, async () => {
   await backUp({ ...settings, data: root }, join(root, 'dump'));
   assert.ok(existsSync(join(root, 'dump', 'orvellium.dump')));
+});
+
+test('no record gets the id of one that is missing in a restored backup, because phones may still have it', async () => {
+  const { data, database } = settings;
+  Object.assign(settings, { data: root, database: newDatabase() });
+  const restored = join(root, 'restored');
+  const addSchool = (folder: string) => {
+    store.open(folder);
+    const id = store.add('organisation', { name: 'School', type: orgTypes.school });
+    store.close();
+    return id;
+  };
+  addSchool(settings.data);
+  await backUp(settings, restored);
+  const missing = addSchool(settings.data);
+  const next = addSchool(restored);
+  // On PostgreSQL this database still has the missing school, so the next id would be higher by 1 in any case.
+  assert.ok(next > missing + 1);
+  // Later starts leave out no more ids.
+  assert.equal(addSchool(restored), next + 1);
+  Object.assign(settings, { data, database });
 });
 
 test('a database of an earlier version gets the new columns, and one of a later version is refused', {

@@ -5,10 +5,11 @@
  */
 import { execFile } from 'node:child_process';
 import { constants, existsSync } from 'node:fs';
-import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import Sqlite from 'better-sqlite3';
+import { backupMark } from '../store/store.ts';
 
 /** Where a server has its data. */
 interface DataLocation {
@@ -87,6 +88,7 @@ export async function backUp(location: DataLocation, to: string) {
   if (!existsSync(location.data) || areFilesGone)
     throw new Error(`There are no files in ${location.data}. Does ORVELLIUM_DATA name the right folder?`);
   await mkdir(to, { recursive: true, mode: 0o700 });
+  await writeFile(join(to, backupMark), '');
   const pathsBefore = await copyFiles(from, target);
   await copyDatabase(location, to);
   const pathsAfter = await copyFiles(from, target);

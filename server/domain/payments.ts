@@ -60,8 +60,8 @@ const paymentWith = (id: number | string | undefined) => store.one<Payment>('sel
 /** Four letters from the time when a payment began. Banks accept only short keys, so the whole time isn't used. */
 const markOf = ({ opened }: Payment) => opened.toString(36).slice(-4);
 /**
- * The key by which the bank reports a payment. Its id isn't enough: when a backup was restored, new payments get the ids
- * of those that are missing in it, and the money of one student would count for another.
+ * The key by which the bank reports a payment. Its id isn't enough: when a backup of an earlier version was restored,
+ * new payments get the ids of those that are missing in it, and the money of one student would count for another.
  */
 export const keyOfPayment = (payment: Payment) => signedKey('payment', `${payment.id}-${markOf(payment)}`);
 export function paymentByKey(key: string) {

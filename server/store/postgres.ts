@@ -252,6 +252,11 @@ export class PostgresDatabase implements Database {
       }
     }
   }
+  skipIds(count: number) {
+    this.#command(`
+      select setval(cast(format('%I.%I', schemaname, sequencename) as regclass), coalesce(last_value, 0) + ${count})
+      from pg_sequences where schemaname = current_schema()`);
+  }
   referencesTo(table: string) {
     return this.all(
       `select pg_class.relname "table", pg_attribute.attname "column" from pg_constraint

@@ -1,6 +1,8 @@
 /**
  * The deployment's one database: a file in the data folder, or the PostgreSQL server that `ORVELLIUM_DATABASE` names.
  */
+import { existsSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import type { Database, Value, Values } from './database.ts';
@@ -20,6 +22,11 @@ export const deploymentLock = 0;
  * because JavaScript rounds longer numbers.
  */
 export const phoneLock = (phone: string) => -Number(phone.replace(/\D/g, '').slice(0, 15));
+
+/** Each backup has an empty file with this name. So a server notices that its data folder is a restored backup. */
+export const backupMark = 'from-backup';
+/** More ids than any table gets between a backup and its restore. */
+const lostIds = 10_000_000;
 
 /** Thrown when another version of the app has made or changed the database: this version doesn't know its tables. */
 export class OtherVersion extends Error {}
@@ -50,7 +57,17 @@ class Store {
       ? new PostgresDatabase(settings.database, isTemporary)
       : new SqliteDatabase(folder);
     this.#bringUpToDate();
+    if (folder) this.#skipLostIds(join(folder, backupMark));
     this.isOpen = true;
+  }
+  /**
+   * Phones still have the records that are missing in a restored backup, and ask only for higher ids. So new records
+   * must not get the ids of the missing ones.
+   */
+  #skipLostIds(mark: string) {
+    if (!existsSync(mark)) return;
+    this.transaction(() => this.#database.skipIds(lostIds), deploymentLock);
+    rmSync(mark, { force: true });
   }
   #bringUpToDate() {
     this.transaction(() => {
