@@ -69,6 +69,14 @@ test('institutes that save at the same time do not make each other start again',
   assert.equal(runs, 2);
 });
 
+test('a server goes on working after it has waited for a lock in vain', { skip }, () => {
+  server.run('set lock_timeout = 50', []);
+  const waitInVain = () => assert.throws(() => server.transaction(() => {}, 1), /lock timeout/);
+  otherServer.transaction(waitInVain, 1);
+  server.run('set lock_timeout = 0', []);
+  server.transaction(() => {}, 1);
+});
+
 test('a transaction whose rows another server has changed runs again, with the new rows', { skip }, () => {
   let runs = 0;
   server.transaction(() => {

@@ -234,9 +234,10 @@ export class PostgresDatabase implements Database {
     const { begin, commit, rollback } = transactionCommands(this.#isTemporary ? undefined : lock);
     for (let tries = 1; ; tries++) {
       this.#prepareConnection();
-      this.#command(begin);
       this.#inTransaction = true;
       try {
+        // This fails too, when the database has a limit for the time that a statement may wait for a lock.
+        this.#command(begin);
         work();
         // If the work has caught the error of a statement, PostgreSQL would save nothing at "commit", and not report
         // it.
