@@ -65,7 +65,8 @@ class Store {
    * must not get the ids of the missing ones.
    */
   #skipLostIds(mark: string) {
-    if (!existsSync(mark)) return;
+    // Without institutes this is a new PostgreSQL database, into which the restored SQLite file is about to be copied.
+    if (!existsSync(mark) || !this.one('select 1 from organisation')) return;
     this.transaction(() => this.#database.skipIds(lostIds), deploymentLock);
     rmSync(mark, { force: true });
   }
