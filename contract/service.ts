@@ -49,7 +49,11 @@ type CheckedValue<Kind> = Kind extends 'day' | 'time' | `words${number}` | `text
         ? boolean
         : Kind extends `${string}|${string}`
           ? WordOf<Kind>
-          : never;
+          : UnknownKind<Kind>;
+/** Stands for a kind that is misspelt in a method table, so that the handler's line shows an error that names it. */
+interface UnknownKind<Kind> {
+  'There is no such kind': Kind;
+}
 /** What a handler gets for a kind: a record, whose type is in `Kinds` under this name, or else a checked value. */
 type ParamValue<Kind, Kinds> = Kind extends keyof Kinds ? Kinds[Kind] : CheckedValue<Kind>;
 /** The name of a parameter: 'notices:notice[]' -> 'notices'. None for a `$` value, which callers don't pass. */
