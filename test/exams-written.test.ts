@@ -122,8 +122,28 @@ async function finishPaper(ravi: Person, teacher: FrameLocator) {
   await expect(teacher.getByLabel('Text')).toHaveValue('Draw a river.');
   await expect(teacher.getByRole('textbox', { name: 'Option A', exact: true })).toBeVisible();
   await teacher.getByRole('radio', { name: 'Subjective' }).click();
+  const chooser = ravi.page.waitForEvent('filechooser');
+  await click('Photos');
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  // Ravi leaves before the question is saved. The next question then begins without its text and picture.
+  let letSaveContinue = () => {};
+  const saveCanContinue = new Promise<void>(done => {
+    letSaveContinue = done;
+  });
+  await ravi.page.route(callsOf(examService, 'addQuestion'), async route => {
+    await saveCanContinue;
+    await route.continue();
+  });
+  const save = ravi.page.waitForRequest(callsOf(examService, 'addQuestion'));
   await click('Save');
+  await save;
+  await ravi.page.goBack();
+  await teacher.getByRole('dialog', { name: 'Still saving' }).getByRole('button', { name: 'Yes' }).click();
+  letSaveContinue();
+  await expect(ravi.page.getByText('What you left has been saved.')).toBeVisible();
+  await click('Add Question');
   await expect(teacher.getByLabel('Text')).toHaveValue('');
+  await expect(teacher.getByRole('button', { name: /^Remove/ })).toHaveCount(0);
   await click('Back');
   await click('Add Sub Question to Q1');
   await choose('Marks', '1');

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { type Attachment, toStoredList } from '../../contract/attachments.ts';
+import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
 import { createFileList } from './composer-files.ts';
 import { createSources, type Source } from './composer-sources.ts';
@@ -269,6 +270,22 @@ export function createComposer(settings: ComposerSettings): Composer {
   };
   return composer;
 }
+
+/**
+ * For a call that saves a form together with files: if the person leaves before it has ended well, both are emptied. With
+ * the form alone, the files would be sent again with the next record.
+ */
+export const writtenWithFiles = (form: Written, composer: Composer): Written => ({
+  entry: form.entry,
+  rememberSent() {
+    const emptyForm = form.rememberSent?.();
+    const emptyComposer = composer.rememberSent();
+    return () => {
+      emptyForm?.();
+      emptyComposer();
+    };
+  },
+});
 
 const composers = new Map<string, Composer>();
 /** The composer of one chat group, question or other purpose: each keeps a text of its own. */

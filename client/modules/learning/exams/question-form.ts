@@ -16,7 +16,7 @@ import {
 import { text } from '../../../../contract/rules.ts';
 import type { QuestionRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
-import { type Composer, composerFor } from '../../../kit/composer.ts';
+import { type Composer, composerFor, writtenWithFiles } from '../../../kit/composer.ts';
 import { drawn } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
@@ -220,7 +220,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
             parent: stem ? form.values.parent : noStem,
             files: composer.filesText(),
           },
-          form,
+          writtenWithFiles(form, composer),
         );
         // If only the reply was lost, the paper now has the question.
         if (!(await ask(call, { successText: texts.created, onFailure: reload }))) return false;
