@@ -119,11 +119,17 @@ const wasGivenByThenSql = 'assignment.created < :until';
 /** An assignment whose last day was moved to an earlier month is still listed in the month in which it was given. */
 const isNotOverBeforeSql = '(assignment.due >= :month or assignment.created >= :from)';
 export const runningAssignments = (caller: Caller) => assignmentsWhere(caller, 'assignment.due >= today()');
+/**
+ * An assignment with late answers is listed in each month up to that of the last one. Otherwise teachers would look for
+ * them in vain in the month that the page opens with.
+ */
 export const pastAssignments = (caller: Caller, month: string) =>
-  assignmentsWhere(caller, `assignment.due < today() and ${wasGivenByThenSql} and ${isNotOverBeforeSql}`, {
-    month,
-    ...monthSpan(month),
-  });
+  assignmentsWhere(
+    caller,
+    `assignment.due < today() and ${wasGivenByThenSql}
+     and (${isNotOverBeforeSql} or exists (select 1 ${fromSubmissionsSql} and submission.submitted >= :from))`,
+    { month, ...monthSpan(month) },
+  );
 
 const waitsForAnswerSql = `exists (
   select 1 ${fromSubmissionsSql} and account = :account and state = '${stateLetters.open}')`;

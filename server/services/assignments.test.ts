@@ -6,7 +6,7 @@ import { assignmentService, limits, reviewedText } from '../../contract/services
 import { courseService } from '../../contract/services/courses.ts';
 import { feedService, newsKind } from '../../contract/services/feed.ts';
 import { peopleService, placeService } from '../../contract/services/people.ts';
-import { momentOf, plusDays, setClock, today } from '../domain/clock.ts';
+import { dayLength, momentOf, now, plusDays, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
@@ -91,7 +91,7 @@ test('an assignment goes to the chosen students, is answered once, given back an
   assert.equal((await listed())?.rating, 1);
 });
 
-test('an assignment can’t be due in the past, and is always listed in the month in which it was given', async () => {
+test('an assignment can’t be due in the past, and is listed from the month in which it was given to that of late answers', async () => {
   const form = await filledForm();
   await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(commonCodes.withReason));
   await ravi().addAssignment({ ...form, title: 'Limericks' });
@@ -104,6 +104,15 @@ test('an assignment can’t be due in the past, and is always listed in the mont
   // The day that is stored lies in the past and may stay, but no other past day is accepted.
   const older = ravi().changeAssignment({ ...typed, due: '2020-04-01', changed: 'due', seen: ['2020-05-01'] });
   await assert.rejects(older, refused(commonCodes.withReason));
+
+  // Nina answers two months late. Her teacher finds the answer in the month that the page opens with.
+  const { submission } = findByTitle(await openAssignments(), 'Odes')!;
+  store.run("update assignment set created = ? where title = 'Odes'", now() - 60 * dayLength);
+  const ofThisMonth = async () =>
+    findByTitle((await ravi().assignments({ kind: 'over', month: thisMonth() })).assignments, 'Odes');
+  assert.equal(await ofThisMonth(), undefined);
+  await nina().submitAssignment({ text: 'O rain', files: '', submission });
+  assert.equal((await ofThisMonth())?.submitted, '1/2');
 });
 
 test('two who change one assignment are told of newer texts', async () => {
