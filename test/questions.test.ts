@@ -110,6 +110,10 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await teachersQuestion.getByRole('button', { name: /^Options/ }).click();
   await teacher.getByRole('button', { name: 'Close Question' }).click();
   await expect(teachersQuestion).toContainText('Closed');
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  // The home no longer counts the closed question, only the five that were open before.
+  await expect(teacher.getByRole('button', { name: /^Q&A/ })).toContainText('5 Open');
 
   await student.getByRole('button', { name: 'Back' }).click();
   await expect(studentsQuestion).toContainText('1 answers');

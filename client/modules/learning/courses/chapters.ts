@@ -17,6 +17,7 @@ import { nameContains, searchBox } from '../../../kit/search.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourStatusBar, colourStyle, countTexts, resetStatusBar } from '../colours.ts';
+import { loadStats } from '../home/stats.ts';
 import { createNaming } from '../naming.ts';
 import { createCachedReading } from '../reading.ts';
 import { createTabs } from '../tabs.ts';
@@ -191,9 +192,11 @@ export async function openSubject(subject: Subject) {
           reload: content.refresh,
         })}</div>`,
       afterLeaving() {
-        if (isStudent) resetStatusBar();
-        // The list of subjects shows how many chapters, files and videos each has.
-        else if (content.changed) void refreshSubjects();
+        if (isStudent) return resetStatusBar();
+        // The home behind this screen shows the number of open questions, which staff close in the chapters. Its list of
+        // subjects shows how many chapters, files and videos each has.
+        void loadStats();
+        if (content.changed) void refreshSubjects();
       },
       // After a reload, the web edition opens the chapter again that was open.
       ...(WEB && {
