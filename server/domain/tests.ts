@@ -55,13 +55,24 @@ export const isScheduled = (test: StoredTest): test is ScheduledTest => test.sec
 /** Whether students may see the right answers of a test once they have submitted it. */
 export const areAnswersReleased = (test: StoredTest) => test.reveal === answersShown.atOnce || test.published === 1;
 
+/**
+ * Sorts tests so that today's test isn't below those of the months before: first those that run now, then those to come,
+ * the next one first, and then those that are over, the last one first. Tests for which a condition is false come before
+ * those for which it is true.
+ */
+const runningFirstSql = [
+  't.ends <= :now',
+  't.starts > :now',
+  'case when t.ends <= :now then -t.starts else t.starts end',
+  't.id',
+].join();
 /** The caller's tests that match a condition in SQL. `parameters` has a value for each ":name" in the condition. */
 export function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string, parameters = {}) {
-  const values = { ...sqlValues(caller), ...parameters };
-  if (caller.student) return store.all<Row>(givenTestsSql(caller, conditionSql), { ...values, now: now() });
+  const values = { ...sqlValues(caller), ...parameters, now: now() };
+  if (caller.student) return store.all<Row>(givenTestsSql(caller, conditionSql), values);
   return store.all<Row>(
     `select t.* from test t join learning_subject s on s.id = t.learning_subject
-     where ${conditionSql} and ${maySeeSubjectSql(caller)} order by t.starts, t.id`,
+     where ${conditionSql} and ${maySeeSubjectSql(caller)} order by ${runningFirstSql}`,
     values,
   );
 }
@@ -72,20 +83,10 @@ const isForAttendedBatchSql = `t.section in ${attendedSectionsSql}`;
 const isStartedElsewhereSql = `(sheet.id is not null
   and t.origin in (select origin from test where section in ${attendedSectionsSql}))`;
 /**
- * When several batches of a student have a copy of the same test, the student gets the first in this order. Copies for
- * which a condition is false come before those for which it is true.
+ * When several batches of a student have a copy of the same test, the student gets the first in this order: the copy that
+ * the student has started, of several the one that was started first, and else the one that runs now or next.
  */
-const orderOfCopiesSql = [
-  // First the copy that the student has started, or of several the one that was started first.
-  'sheet.started is null',
-  'sheet.started',
-  // Then the copy that runs now, those that are still to come, and those that are over.
-  't.ends <= :now',
-  't.starts > :now',
-  // Of those to come the next one, and of those that are over the last one.
-  'case when t.ends <= :now then -t.starts else t.starts end',
-  't.id',
-].join();
+const orderOfCopiesSql = `sheet.started is null, sheet.started, ${runningFirstSql}`;
 /** Selects a student's tests, each only once. */
 const givenTestsSql = (caller: Caller, conditionSql: string) =>
   `select * from (
@@ -93,7 +94,7 @@ const givenTestsSql = (caller: Caller, conditionSql: string) =>
      from test t join learning_subject s on s.id = t.learning_subject
        left join test_sheet sheet on sheet.test = t.id and sheet.account = :account
      where ${conditionSql} and ${maySeeSubjectSql(caller)} and (${isForAttendedBatchSql} or ${isStartedElsewhereSql})) t
-   where copy_rank = 1 order by starts, id`;
+   where copy_rank = 1 order by ${runningFirstSql}`;
 /** Whether a test has this id, or is another batch's copy of the same test. */
 const isAnyCopySql = '(t.id = :id or t.origin = (select origin from test where id = :id))';
 /**

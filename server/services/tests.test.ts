@@ -94,6 +94,12 @@ test("a quiz runs by the server's clock, is submitted once and hides the right a
   assert.ok(!(await lena.tests().hasBegun({ test: quiz })).begun);
 
   setClock(starts);
+  const listed = await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' });
+  assert.deepEqual(
+    listed.tests.map(({ title }) => title),
+    ['Laws of motion', 'Light', 'Motion, quick quiz'],
+    'what is over comes last',
+  );
   const { key: sheet, questions, state, started } = await start(quiz);
   assert.deepEqual(
     [state, started, questions.map(({ answer }) => answer)],
