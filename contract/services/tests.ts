@@ -46,6 +46,8 @@ export interface Test {
   published: boolean;
   starts: string | null;
   ends: string | null;
+  /** Whether batches have copies of the test. Only the list of a subject's tests says it. */
+  given?: boolean;
 }
 export const testFields: WireNames<Test> = {
   id: 'asgnId',
@@ -57,6 +59,7 @@ export const testFields: WireNames<Test> = {
   published: 'stat:P/U',
   starts: 'sdt',
   ends: 'edt',
+  given: 'given:yes',
 };
 /**
  * A test in the list of a batch. A master is the test that staff wrote and can schedule. Any other test is the batch's

@@ -7,6 +7,7 @@ import { placeOf } from './places.ts';
 import { signedKey } from './secrets.ts';
 import {
   areAnswersReleased,
+  isGiven,
   isScheduled,
   type ScheduledTest,
   type StoredTest,
@@ -32,7 +33,10 @@ const testRow = (test: StoredTest): Test => ({
 const isOfSubjectSql = 't.learning_subject = :subject and t.chapter is null';
 /** The tests that staff have written for a subject, without the copies for batches. */
 export const testsOfSubject = (caller: Caller, subject: number) =>
-  testsWhere(caller, `${isOfSubjectSql} and t.section is null`, { subject }).map(testRow);
+  testsWhere(caller, `${isOfSubjectSql} and t.section is null`, { subject }).map(test => ({
+    ...testRow(test),
+    given: isGiven(test),
+  }));
 /** The masters of a subject, which are the tests that staff have written, and their copies for this batch. */
 export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${isOfSubjectSql} and (t.section is null or t.section = :batch)`, { subject, batch }).map(

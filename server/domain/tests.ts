@@ -175,6 +175,8 @@ export const changeTest = ({ id }: StoredTest, fields: TestFields) =>
     minutes: fields.minutes,
   });
 export const removeTest = ({ id }: StoredTest) => store.run('delete from test where id = ?', id);
+/** Whether batches have copies of the test. */
+export const isGiven = ({ id }: StoredTest) => !!store.one('select 1 from test where master = ?', id);
 export const isScheduledFor = ({ id }: StoredTest, batch: number) =>
   !!store.one('select 1 from test where master = ? and section = ?', id, batch);
 export const setPublished = ({ id }: StoredTest, isPublished: boolean) =>

@@ -272,6 +272,9 @@ test("students get marks and ranks, but nobody's choices", async () => {
 test('in a scheduled test only the right answers can still be changed', async () => {
   const { master, test: quiz, starts } = await scheduleTest('quiz', 'Sound');
   const [first] = (await staff.tests().questions({ test: quiz })).questions;
+  const { tests } = await staff.courses().chapters({ subject: await physics() });
+  const isGiven = (title: string) => tests.find(row => row.title === title)?.given;
+  assert.deepEqual([isGiven('Sound'), isGiven('Forces, second try')], [true, false], 'the page says which have copies');
   // The batch keeps its copy when the test that staff wrote is deleted.
   await staff.tests().deleteTest({ test: master });
   const change = (more = {}) =>

@@ -12,7 +12,7 @@ import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import { unwritten } from '../../../remote/client.ts';
-import { isScheduled } from './facts.ts';
+import { copiesNote, isScheduled } from './facts.ts';
 import { answerRows } from './rows.ts';
 import { server } from './server.ts';
 
@@ -91,7 +91,7 @@ function view(answerKey: AnswerKey) {
   if (!rows.length) return noRows('worksheet', { text: 'No questions yet', hint: 'Add the first one.' });
   const deleteButton = (row: AnswerKeyRow, index: number) =>
     html`<button class="tool" aria-label="Delete question ${index + 1}" @click=${() => remove(answerKey, row)}>${icon('bin')}</button>`;
-  return html`<p class="standing" role="status">${stateText(answerKey)}</p>
+  return html`<p class="standing" role="status">${stateText(answerKey)}</p>${copiesNote(test)}
     ${answerRows(rows, {
       optionCount: test.options,
       chosen: row => answerOf(answerKey, row),

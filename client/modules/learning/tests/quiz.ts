@@ -9,6 +9,7 @@ import { readDraft } from '../../../kit/drafts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
 import { askSure, go, type HeadingAction, showOverlay } from '../../../kit/screens.ts';
 import { questionButtons } from '../answering/views.ts';
+import { copiesNote } from './facts.ts';
 import { createQuestionForm, numberOf } from './quiz-form.ts';
 import { server } from './server.ts';
 
@@ -198,6 +199,7 @@ export async function openQuiz(test: Test) {
     actions: () => actionsOf(quiz),
     view: () => html`<div class="form">
       <p class="standing"><b>${counterText(quiz)}</b> <span role="status">${savedText(quiz)}</span></p>
+      ${copiesNote(test)}
       ${questionForm.view()}</div>`,
     mayLeave: quiz.saveRightAnswer,
   });
