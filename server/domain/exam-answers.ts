@@ -50,8 +50,6 @@ const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
     id,
     question.id,
   );
-/** Whether a teacher has marked the answer, even if it has to be marked again now. */
-const isMarked = (sheet: Sheet, question: ExamQuestion) => answerIn(sheet, question)?.checked != null;
 const notAnswered: StoredAnswer = {
   answer: '',
   files: '',
@@ -167,6 +165,9 @@ export function keepAnswer(
   // Marking a question to look at it again doesn't change the answer itself.
   const hasNewAnswer = answer !== stored.answer || files !== stored.files;
   if (hasNewAnswer) changes.arrived = arrived;
+  // A teacher who begins soon after the end may have marked the question while photos were still on their way. It then
+  // has to be marked again.
+  if (hasNewAnswer && stored.checked === 1) changes.checked = 0;
   store.upsert('exam_answer', { sheet: sheet.id, question: question.id }, changes);
   if (hasNewAnswer) keepVersion(sheet, question, { answer, files }, Math.max(time, filesTime));
   store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
@@ -186,10 +187,10 @@ export function saveAnswer(
   const times = timesOfAnswer(toSitting(exam, sheet), sessionHash, givenAt);
   if (times === 'takenOver') return learningCodes.otherDevice;
   if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
-  // An answer that was given in time but arrives after the end counts only as long as the results are not published and
-  // no teacher has marked the question. Answers can also be late before the end, if another phone took the exam over.
+  // An answer that was given in time but arrives after the end counts only as long as the results are not published.
+  // Answers can also be late before the end, if another phone took the exam over.
   const arrivesAfterEnd = times.arrived !== null && now() >= exam.ends;
-  if (arrivesAfterEnd && (exam.results === 1 || isMarked(sheet, question))) return learningCodes.examOver;
+  if (arrivesAfterEnd && exam.results === 1) return learningCodes.examOver;
   keepAnswer(sheet, question, entered, times);
   return undefined;
 }

@@ -149,9 +149,14 @@ test('a late answer counts while its phone may have been offline, and no answer 
   // The phone that sits the exam may still be without a network.
   await connect(otherPhone);
   setClock(ends + 2 * hour);
+  // The teacher marks the answer as missing before it arrives.
+  const { key: sitting, student } = await rowFor(key, 'Meera Das');
+  await ravi().saveMarks({ sitting, question: question!.id, marks: '0', remark: '' });
   // From now on it has 15 minutes to send what was answered in time.
   await connect(phone);
   await save('1', ends - 1000);
+  const answer = (await ravi().sheet({ exam: key, student })).answers.find(({ id }) => id === question!.id);
+  assert.deepEqual([answer?.answer, answer?.checked], ['1', false], 'it has to be marked again');
   // The answer was saved: `ended` is the time of the latest one.
   assert.equal((await rowFor(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);
