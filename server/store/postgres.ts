@@ -254,9 +254,11 @@ export class PostgresDatabase implements Database {
     }
   }
   skipIds(count: number) {
+    // The column `last_value` is null until a sequence has given an id, also when it doesn't begin with 1.
     this.#command(`
-      select setval(cast(format('%I.%I', schemaname, sequencename) as regclass), coalesce(last_value, 0) + ${count})
-      from pg_sequences where schemaname = current_schema()`);
+      select setval(sequence, nextval(sequence) + ${count}) from (
+        select cast(format('%I.%I', schemaname, sequencename) as regclass) sequence
+        from pg_sequences where schemaname = current_schema()) found`);
   }
   referencesTo(table: string) {
     return this.all(
