@@ -11,7 +11,7 @@ import {
 import { store } from '../store/store.ts';
 import { type Caller, mayOpenSql } from './accounts.ts';
 import { sessionOf } from './classes.ts';
-import { monthSpan, now, today, wireTime } from './clock.ts';
+import { dayLength, monthSpan, now, today, wireTime } from './clock.ts';
 import { findAll, findOne, managesCourses } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { fullNameSql } from './names.ts';
@@ -121,13 +121,15 @@ const isNotOverBeforeSql = '(assignment.due >= :month or assignment.created >= :
 export const runningAssignments = (caller: Caller) => assignmentsWhere(caller, 'assignment.due >= today()');
 /**
  * An assignment with late answers is listed in each month up to that of the last one. Otherwise teachers would look for
- * them in vain in the month that the page opens with.
+ * them in vain in the month that the page opens with. Answers that come after more than a year don't count here: the list
+ * would become slower with every year of a school.
  */
 export const pastAssignments = (caller: Caller, month: string) =>
   assignmentsWhere(
     caller,
     `assignment.due < today() and ${wasGivenByThenSql}
-     and (${isNotOverBeforeSql} or exists (select 1 ${fromSubmissionsSql} and submission.submitted >= :from))`,
+     and (${isNotOverBeforeSql} or assignment.created + ${365 * dayLength} >= :from
+       and exists (select 1 from submission where assignment = assignment.id and submitted >= :from))`,
     { month, ...monthSpan(month) },
   );
 
