@@ -9,7 +9,7 @@ import { today } from './clock.ts';
 import { fullNameSql, nameOrNumberSql } from './names.ts';
 import { placesOfPupil } from './pupils.ts';
 import { refuse } from './refusals.ts';
-import { isColleagueSql, isStaffSql, isStudent } from './roles.ts';
+import { isColleagueSql, isStaffSql } from './roles.ts';
 
 export interface Member {
   account: number;
@@ -52,13 +52,20 @@ export const membersOf = (group: Group, account?: string) =>
       account: Number(account ?? 0),
     },
   );
+/** `membersOf` would read the whole branch, which is too slow for each message. */
+const hasStudents = ({ branch, class: classId, section }: Group) =>
+  !!store.one(
+    `select 1 from belongs place join account a on a.id = place.account
+     where place.class = :class and place.section is :section and a.branch = :branch and a.active = 1 limit 1`,
+    { branch, class: classId, section },
+  );
 /**
  * Refuses attendance, messages and homework in last year's class once all its students have left it: they have other
  * groups now, and nobody would read what is written here. Teachers still open the group, to finish its marks.
  */
 export function refusalIfLeft(caller: Caller, group: Group): Refusal | undefined {
   const session = sessionOf(caller, sessionIdOf(group));
-  if (!session || today() <= session.ends || membersOf(group).some(isStudent)) return undefined;
+  if (!session || today() <= session.ends || hasStudents(group)) return undefined;
   return refuse(`The session ${session.name} has ended. All students have left this class.`);
 }
 /**
