@@ -66,8 +66,9 @@ create index exam_sheet_in on exam_sheet(exam);
 -- "time" is when the student gave the answer.
 -- "arrived" is the time of arrival of an answer that came late, and null for all others.
 -- "marks" are what a teacher gave. Without them a chosen option earns its marks by itself.
--- "checked" is 1 once a teacher has marked the answer. It is 0 while the answer has to be marked again: when its question
--- gives fewer marks now than the answer got, or when the student asks for a re-check, in which case "recheck" is 1 too.
+-- "checked" is 1 once a teacher has marked the answer. It is 0 while the answer has to be marked again: when a part of it
+-- arrived later, when its question gives fewer marks now than the answer got, or when the student asks for a re-check, in
+-- which case "recheck" is 1 too.
 create table exam_answer(
   sheet integer not null references exam_sheet on delete cascade,
   question integer not null references exam_question on delete cascade, answer text not null default '',
