@@ -286,8 +286,8 @@ test('a student who still waits in last year’s class is found, counted and cha
       waiting,
     };
   };
-  // Meera, Nina and Zara were in 7 B. Everybody else still waits in another class.
-  const othersWaiting = studentCount! - 3;
+  // Meera, Nina and Zara were in 7 B, and Kiran has finished the last class. Everybody else still waits in another one.
+  const othersWaiting = studentCount! - 4;
   assert.deepEqual(await readPages(), {
     foundIn: `7 (${running.name})`,
     sectionStudents: ['Zara Das'],
@@ -491,9 +491,10 @@ test('in the holidays between two sessions the office works in the later one as 
   const [before] = (await home()).figures;
   await promote('7 B', running.id, '8 B', next.id);
   setClock(momentOf(firstHoliday, '09:00'));
-  // All students but those of 7 B still wait for their promotion.
+  // All students but those of 7 B still wait for their promotion, and Kiran, who has finished the last class.
+  const stillWaiting = before!.students! - seven.students - 1;
   const { sessions: shown, waiting } = await home();
-  assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [next.id, before!.students! - seven.students]);
+  assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [next.id, stillWaiting]);
   // When no session is chosen, the office gets the classes of the later one.
   assert.equal((await findSection('7 B')).id, (await findSection('7 B', next.id)).id);
   // There is no attendance in the holidays.

@@ -50,8 +50,12 @@ export function countStudentsToPromote(caller: Caller) {
   const session = sessionOf(caller, caller.academicSession);
   if (!session) return 0;
   // After the end of the session all its students wait for the next one. Until then only those wait who were left
-  // behind in an earlier session.
-  const waitingSql = session.ends < today() ? studentsOfSessionSql : leftBehindSql;
+  // behind in an earlier session. Students of the last class have finished school: no class follows theirs.
+  const waitingSql =
+    session.ends < today()
+      ? studentsOfSessionSql
+      : `select l.account from (${leftBehindSql}) l join class c on c.id = l.class where exists (
+           select 1 from class later where later.academic_session = :session and later.position > c.position)`;
   return store.one<{ waiting: number }>(`select count(*) waiting from (${waitingSql}) w`, {
     branch: caller.branch,
     session: session.id,
