@@ -105,8 +105,10 @@ const addCharge = (
 export const addOptionalCharge = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
   addCharge(account, { ...offered, optional: 1 });
 
-const chargeText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>
-  `${name}: Rs. ${rupees(amount)}${about ? `. ${about}` : ''}`;
+function chargeText({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) {
+  const sum = amount < 0 ? `Rs. ${rupees(-amount)} less to pay` : `Rs. ${rupees(amount)}`;
+  return `${name}: ${sum}${about ? `. ${about}` : ''}`;
+}
 /**
  * Names a charge in the news, as "12-345". Its id alone would do, but the news of earlier versions have the student's
  * account before it, and have to be found when their charge is deleted.

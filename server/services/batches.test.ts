@@ -257,6 +257,8 @@ test('payments, charges and discounts change the balance, and a batch knows what
     await service.book({ ...booking, type, amount });
     assert.equal((await findLena()).balance, newBalance);
   }
+  const { items } = await lena().service(feedService).studentFeed({ after: 0 });
+  assert.ok(items.some(({ text }) => text === 'Discount: Rs. 100.50 less to pay'));
   const refusedEntries = {
     'an amount of 0': { amount: 0 },
     'an amount below 0': { amount: -5 },
