@@ -204,6 +204,8 @@ export const progressText = ({ started, attempted }: Pick<CheckingRow, 'started'
 /** The marks and the remark that an answer has: "1.5 Well done". An answer without marks has "- ". */
 export const marksText = ({ score, remark }: Pick<CheckedAnswer, 'score' | 'remark'>) =>
   `${score ?? '-'} ${remark.trim()}`;
+/** When the last late part of an answer has arrived. */
+export const arrivalText = ({ late }: Pick<CheckedAnswer, 'late'>) => late || 'in time';
 
 const times = 'startDay:day startTime:time endDay:day endTime:time';
 const examFields =
@@ -389,8 +391,15 @@ export const sittingService = service('dwrElearningService', {
     answers: `subLst: ${checkedAnswers}`,
     mayMark: valued('1/0', 'xl'),
   }),
-  /** `seenMarks` is the `marksText` that the teacher saw before. If it has changed since, the call is refused. */
-  saveMarks: sets('updQuesMrks', 'staff', 'sitting:examSheet question marks remark:text500 $eovid $otype seenMarks?'),
+  /**
+   * `seenMarks` and `seenArrival` are the `marksText` and the `arrivalText` of the answer that the teacher saw. If one of
+   * them has changed since, the call is refused.
+   */
+  saveMarks: sets(
+    'updQuesMrks',
+    'staff',
+    'sitting:examSheet question marks remark:text500 $eovid $otype seenMarks? seenArrival?',
+  ),
   /** Every saved version of an answer, the oldest first. */
   versions: reads('getAnsRev', 'staff', 'sitting:examSheet question $otype', {
     versions: 'schRes: _ answer files time',

@@ -6,6 +6,7 @@ import { orgTypes } from '../../contract/records.ts';
 import {
   allMonths,
   allSections,
+  arrivalText,
   examService,
   marksText,
   photoModule,
@@ -157,6 +158,11 @@ test('a late answer counts while its phone may have been offline, and no answer 
   await save('1', ends - 1000);
   const answer = (await ravi().sheet({ exam: key, student })).answers.find(({ id }) => id === question!.id);
   assert.deepEqual([answer?.answer, answer?.checked], ['1', false], 'it has to be marked again');
+  // A teacher whose page is older than the answer has to see it first.
+  const mark = (late: string | null) =>
+    ravi().saveMarks({ sitting, question: question!.id, marks: '0', remark: '', seenArrival: arrivalText({ late }) });
+  await assert.rejects(mark(null), refused(commonCodes.changedMeanwhile));
+  await mark(answer!.late);
   // The answer was saved: `ended` is the time of the latest one.
   assert.equal((await rowFor(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);

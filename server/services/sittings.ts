@@ -5,6 +5,7 @@ import { isStem, limits, readOptions } from '../../contract/paper.ts';
 import {
   allMonths,
   allSections,
+  arrivalText,
   marksText,
   progressText,
   type SittingQuestion,
@@ -44,6 +45,7 @@ import {
 import { serve } from '../remoting.ts';
 
 const wireNow = () => wireTime(now());
+const lateTime = ({ arrived }: { arrived?: number | null }) => (arrived ? wireTime(arrived) : null);
 const textOf = (value: string | number | null | undefined) => (value == null ? '' : String(value));
 /** Finds a question that can be answered. A stem can't: it is only a text, which the questions below it share. */
 const findQuestion = (questions: readonly ExamQuestion[], id: string) =>
@@ -218,13 +220,13 @@ serve(sittingService, {
         recheck: !!row.recheck,
         remark: textOf(row.remark),
         answered: row.time ? wireTime(row.time) : null,
-        late: row.arrived ? wireTime(row.arrived) : null,
+        late: lateTime(row),
         // The teacher's marks are saved with this key.
         sitting: sittingKey(exam, student.id),
       })),
     };
   },
-  saveMarks(_, { sitting: { exam, sheet }, question: id, marks: typed, remark, seenMarks }) {
+  saveMarks(_, { sitting: { exam, sheet }, question: id, marks: typed, remark, seenMarks, seenArrival }) {
     const question = findQuestion(questionsOf(exam), id);
     const marks = readMarks(typed);
     if (!question || marks === undefined || marks > question.marks) return invalid;
@@ -236,6 +238,8 @@ serve(sittingService, {
     // A colleague has marked the answer since the teacher opened it. The teacher has to see that before replacing it.
     const isFromColleague = storedMarks !== seenMarks && storedMarks !== newMarks;
     if (seenMarks && isFromColleague) return outdated;
+    // A photo that arrives while the teacher marks must not count as marked.
+    if (seenArrival && seenArrival !== arrivalText({ late: lateTime(stored) })) return outdated;
     saveMarks(sheet, question, marks, remark);
     return {};
   },

@@ -5,7 +5,13 @@ import { type Attachment, readStoredList } from '../../../../contract/attachment
 import { commonCodes, learningCodes } from '../../../../contract/codes.ts';
 import { isStem, limits, marksScale, numbered, type PaperSection } from '../../../../contract/paper.ts';
 import { text } from '../../../../contract/rules.ts';
-import { type CheckedAnswer, type CheckingRow, type ExamRow, marksText } from '../../../../contract/services/exams.ts';
+import {
+  arrivalText,
+  type CheckedAnswer,
+  type CheckingRow,
+  type ExamRow,
+  marksText,
+} from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, hourText } from '../../../kit/dates.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
@@ -92,24 +98,40 @@ function checkEntry(sheet: Sheet, answer: Answer) {
   sheet.problems = { ...sheet.problems, [answer.id]: problem };
   return !problem;
 }
-/** Shows the marks that the answer has got since the teacher began. Saving once more replaces them. */
-async function showNewerMarks(sheet: Sheet, { id }: Answer) {
+/**
+ * Shows the marks that the answer has got since the teacher began, and the photos that have arrived. Saving once more
+ * replaces the marks.
+ */
+async function showNewer(sheet: Sheet, answer: Answer) {
+  const { id } = answer;
   const answers = (await ask(sheet.readAnswers(), { coversPage: true }))?.answers;
   const newer = answers?.find(one => one.id === id);
   if (!newer) return;
+  const hasNewMarks = marksText(newer) !== entryOf(answer).seenMarks;
   changeAnswer(sheet, id, newer);
   writeEntry(sheet, newer, { seenMarks: marksText(newer) });
   const newerMarks = [newer.score, newer.remark].filter(value => value !== null && value !== '').join(', ');
-  sheet.problems = { ...sheet.problems, [id]: `Marked meanwhile: ${newerMarks}. Save again to replace this.` };
+  const problem = hasNewMarks
+    ? `Marked meanwhile: ${newerMarks}. Save again to replace this.`
+    : 'More of this answer has arrived. Save again if the marks are right.';
+  sheet.problems = { ...sheet.problems, [id]: problem };
 }
 async function saveMarks(sheet: Sheet, answer: Answer) {
   if (!checkEntry(sheet, answer)) return;
   const { marks, remark, seenMarks } = entryOf(answer);
-  const call = sittings.saveMarks({ sitting: answer.sitting, question: answer.id, marks, remark, seenMarks });
-  const showNewer = () => {
-    void showNewerMarks(sheet, answer);
+  const call = sittings.saveMarks({
+    sitting: answer.sitting,
+    question: answer.id,
+    marks,
+    remark,
+    seenMarks,
+    seenArrival: arrivalText(answer),
+  });
+  const onErrorCode = {
+    [commonCodes.changedMeanwhile]: () => {
+      void showNewer(sheet, answer);
+    },
   };
-  const onErrorCode = { [commonCodes.changedMeanwhile]: showNewer };
   if (!(await ask(call, { successText: texts.updated, onErrorCode }))) return;
   writeDraft(draftName(answer), '');
   changeAnswer(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });
