@@ -12,6 +12,7 @@ import { serveConfirmation } from './confirm-page.ts';
 import { setDemoAside } from './demo/aside.ts';
 import { fillDemo } from './demo/demo.ts';
 import { serveDemo } from './demo/serve.ts';
+import { dumpName } from './domain/backup.ts';
 import { hour, minute } from './domain/clock.ts';
 import { remindOfEnquiries } from './domain/enquiries.ts';
 import { prepareFileFolders, removeUnusedUploads } from './domain/files.ts';
@@ -177,8 +178,17 @@ function refuseOtherWebsites(server: FastifyInstance) {
   });
 }
 
+/** A restored backup of a PostgreSQL database is no use to a server that would start with a new, empty SQLite file. */
+function refuseDumpWithoutDatabase() {
+  const dump = join(settings.data, dumpName);
+  if (settings.database || !existsSync(dump) || existsSync(join(settings.data, 'orvellium.sqlite'))) return;
+  throw new CannotStart(
+    `The data is in ${dump}. Restore it into a PostgreSQL database, as docs/running.md says, and name that in ORVELLIUM_DATABASE.`,
+  );
+}
 /** Opens the database. If it has a demo that was made by another version of the app, a new demo replaces it. */
 function openStore() {
+  refuseDumpWithoutDatabase();
   try {
     store.open(settings.data);
   } catch (error) {

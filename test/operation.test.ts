@@ -73,6 +73,10 @@ test("a server moves the demo of another version aside, but refuses to start wit
   expect(await startAgain()).toMatch(/^1 Another version of the app has made or changed this database/);
   writeFileSync(path, 'no database');
   expect(await startAgain()).toMatch(/^1 The database in .* is damaged/);
+  // This is the restored backup of a PostgreSQL database, whose address isn't set.
+  rmSync(path);
+  writeFileSync(join(server.data, 'orvellium.dump'), '');
+  expect(await startAgain()).toMatch(/^1 The data is in .*orvellium\.dump/);
   await server.remove();
 });
 

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -76,9 +76,17 @@ test('a backup that is made while people add and delete files has every file tha
   store.close();
 });
 
-test('a backup has a dump of the PostgreSQL database that the settings name', { skip: !usesPostgres }, async () => {
-  await backUp({ ...settings, data: root }, join(root, 'dump'));
-  assert.ok(existsSync(join(root, 'dump', 'orvellium.dump')));
+test('a backup has a dump of the PostgreSQL database that the settings name, and no older SQLite file', {
+  skip: !usesPostgres,
+}, async () => {
+  const backup = join(root, 'dump');
+  mkdirSync(backup);
+  writeFileSync(join(backup, 'orvellium.sqlite'), 'from before the move to PostgreSQL');
+  await backUp({ ...settings, data: root }, backup);
+  assert.deepEqual(
+    readdirSync(backup).filter(name => name.startsWith('orvellium')),
+    ['orvellium.dump'],
+  );
 });
 
 test('no record gets the id of one that is missing in a restored backup, because phones may still have it', async () => {

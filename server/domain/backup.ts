@@ -11,6 +11,10 @@ import { promisify } from 'node:util';
 import Sqlite from 'better-sqlite3';
 import { backupMark } from '../store/store.ts';
 
+/** The database in a backup: a copy of the SQLite file, or a dump of the PostgreSQL database. */
+const sqliteName = 'orvellium.sqlite';
+export const dumpName = 'orvellium.dump';
+
 /** Where a server has its data. */
 interface DataLocation {
   /** The data folder. */
@@ -71,12 +75,15 @@ function copySqlite(database: string, file: string) {
   }
 }
 async function copyDatabase({ data, database }: DataLocation, to: string) {
-  const target = join(to, database ? 'orvellium.dump' : 'orvellium.sqlite');
+  const [name, otherName] = database ? [dumpName, sqliteName] : [sqliteName, dumpName];
+  const target = join(to, name);
   const unfinished = `${target}.part`;
   await rm(unfinished, { force: true });
   if (database) await dumpPostgres(database, unfinished);
-  else copySqlite(join(data, 'orvellium.sqlite'), unfinished);
+  else copySqlite(join(data, sqliteName), unfinished);
   await rename(unfinished, target);
+  // After a move to PostgreSQL, a server that is restored from here must not start with the old SQLite file.
+  await rm(join(to, otherName), { force: true });
 }
 
 /** Makes a backup in the folder `to`, or updates the backup in that folder. Returns the number of its files. */
