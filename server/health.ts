@@ -9,6 +9,8 @@ import { store } from './store/store.ts';
 
 /** With fewer free bytes than this, the disk counts as nearly full. */
 const leastDiskSpace = 500_000_000;
+/** With fewer free bytes than this, most calls can't save. Smaller records may still find room in the SQLite file. */
+const leastRoomToSave = 1_000_000;
 
 async function findProblems() {
   const problems: string[] = [];
@@ -35,7 +37,11 @@ async function findProblems() {
     problems.push('The database does not save.');
   }
   const { bavail, bsize } = await statfs(settings.data);
-  if (bavail * bsize < leastDiskSpace) problems.push('The disk is nearly full.');
+  const freeBytes = bavail * bsize;
+  const isFull = freeBytes < leastRoomToSave;
+  // A PostgreSQL server has a disk of its own.
+  if (isFull && !settings.database) works = false;
+  if (freeBytes < leastDiskSpace) problems.push(isFull ? 'The disk is full.' : 'The disk is nearly full.');
   return { works, problems };
 }
 
