@@ -385,9 +385,14 @@ test('results that were published before the end of the year stay when the file 
   const { next, running } = await findSessions();
   const lastYears = await examsOfNina();
   assert.ok(lastYears.length);
-  await promote('7 B', running.id, '8 B', next.id);
+  const fileForNewExams = instituteFile.replaceAll('students see results: yes', 'students see results: no');
+  // The office may write the file before it promotes the students, while last year's session still runs.
+  await asha().service(sessionService).switchSession({ session: next.id, value: 'off', what: 'active', changed: '' });
   setClock(momentOf(next.starts, '09:00'));
-  applyInstitute(instituteFile.replaceAll('students see results: yes', 'students see results: no'));
+  applyInstitute(fileForNewExams);
+  assert.deepEqual(await examsOfNina(), lastYears);
+  await promote('7 B', running.id, '8 B', next.id);
+  applyInstitute(`${fileForNewExams}\n`);
   assert.deepEqual(await examsOfNina(), lastYears);
 });
 

@@ -10,14 +10,21 @@ type WithReport = Pick<InstituteInWork, 'report'>;
 type ReportAndChange = Pick<InstituteInWork, 'report' | 'isUnchanged' | 'lastFile'>;
 
 const runningSessionSql = '(select id from running_session where branch = c.branch)';
+interface ClassToSet extends NamedRow {
+  nameInFile: string | null;
+  /** 1 if its academic session is the running one. */
+  runs: number;
+  /** 1 if its session is over, but goes on running until students are promoted. */
+  over: number;
+}
 /**
  * The classes that the file applies to: those of the running academic session, where `runs` is 1, and of later ones. In
  * the first days of a year last year's session still runs until students are promoted, who then pay the new prices. The
  * courses of a coaching institute have no session and always count as running.
  */
 export const classesToSet = (headBranch: number) =>
-  store.all<NamedRow & { nameInFile: string | null; runs: number }>(
-    `select c.id, c.name, c.name_in_file nameInFile,
+  store.all<ClassToSet>(
+    `select c.id, c.name, c.name_in_file nameInFile, case when year.ends < today() then 1 else 0 end over,
        case when year.id is null or year.id = ${runningSessionSql} then 1 else 0 end runs
      from class c left join academic_session year on year.id = c.academic_session
      where c.branch = ? and (
@@ -155,7 +162,10 @@ const isAreaUnused = (area: number) =>
     area,
   );
 const publishedExamsOf = ({ id }: NamedRow) =>
-  store.all<NamedRow>('select id, name from term_exam where class = ? and published = 1', id);
+  store.all<NamedRow & { published_late: number }>(
+    'select id, name, published_late from term_exam where class = ? and published = 1',
+    id,
+  );
 /** Tells all students with marks in an exam that they can see their results, or that they can't any more. */
 function announceResults({ id, name }: NamedRow, arePublished: boolean) {
   const students = store.all<{ account: number }>('select distinct account from mark where exam = ?', id);
@@ -281,21 +291,30 @@ function saveOtherMaxima(
 }
 const examsIn = ({ 'term exams': exams }: Institute): Given[] =>
   exams.map(({ name, value }) => ({ name, classes: value.classes }));
-/** Saves the exams of one class, and tells its students of results that they can see from now on. */
-function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], mayLose: MayLose, inWork: ReportAndChange) {
+/**
+ * Saves the exams of one class, and tells its students of results that they can see from now on. Results that were
+ * published before the end of the year stay, as in `publishLastYearsExam`.
+ */
+function saveExamsOf(schoolClass: ClassToSet, exams: readonly Exam[], mayLose: MayLose, inWork: ReportAndChange) {
   const where = { class: schoolClass.id };
   const what = `for ${schoolClass.name} the exam`;
   const names = exams.map(({ name }) => name);
   correctNames({ table: 'term_exam', where, what }, names, inWork.report, isExamUnused);
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
-  const wanted = exams.map(exam => ({
-    name: exam.name,
-    ...(changeable.includes(exam) && { theory: exam.value.marks, practical: exam.value.practical }),
-    active: Number(exam.value['teachers enter marks']),
-    published: Number(exam.value['students see results']),
-  }));
-  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, mayLose, inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
+  const settledNames = schoolClass.over
+    ? publishedBefore.filter(exam => !exam.published_late).map(({ name }) => name)
+    : [];
+  const wanted = exams.map(exam => {
+    const published = Number(exam.value['students see results']);
+    return {
+      name: exam.name,
+      ...(changeable.includes(exam) && { theory: exam.value.marks, practical: exam.value.practical }),
+      active: Number(exam.value['teachers enter marks']),
+      ...(!settledNames.includes(exam.name) && { published, published_late: published && schoolClass.over }),
+    };
+  });
+  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, mayLose, inWork);
   syncRows({ table: 'term_exam', where, what, mayRemove: mayLose }, wanted, inWork.report, isExamUnused);
   const published = publishedExamsOf(schoolClass);
   const isIn = (exams: readonly NamedRow[], { id }: NamedRow) => exams.some(exam => exam.id === id);
