@@ -92,7 +92,8 @@ export const websiteService = service(
     addProgramme: adds('addProg', editors, caller, newTicks),
     saveProgramme: sets('setProg', editors, `title content age number ${caller} $status ${changes}`, newTicks),
     saveProgrammePicture: sets('setPrgImg', editors, `picture programme:websiteProgramme ${caller} seen?`, newTicks),
-    deleteProgramme: takesBack('delProg', editors, 'programme:websiteProgramme $bid $otype', newTicks),
+    /** For the calls that delete a record, `seen` has the texts of its form as the person saw them. */
+    deleteProgramme: takesBack('delProg', editors, 'programme:websiteProgramme $bid $otype seen[]', newTicks),
 
     features: reads('getFeat', editors, caller, {
       features: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6? f7=f7? f8=f8? f9=f9? f10=f10?',
@@ -159,7 +160,7 @@ export const websiteService = service(
       id: as<string>('xl'),
     }),
     changeDetail: sets('updFran', editors, `detail:websiteDetail heading content ${changes}`, newTicks),
-    deleteDetail: takesBack('delFran', editors, 'detail:websiteDetail', newTicks),
+    deleteDetail: takesBack('delFran', editors, 'detail:websiteDetail seen[]', newTicks),
     saveFranchisePicture: sets('setFranImg', editors, `picture ${caller} seen?`, newTicks),
 
     branches: reads('selBranch', editors, caller, {
@@ -176,7 +177,7 @@ export const websiteService = service(
       `branch:websiteBranch name phone mail days line1 line2 map ${changes}`,
       newTicks,
     ),
-    deleteBranch: takesBack('delBranch', editors, 'branch:websiteBranch', newTicks),
+    deleteBranch: takesBack('delBranch', editors, 'branch:websiteBranch seen[]', newTicks),
   },
   { context: 'Website' },
 );

@@ -117,7 +117,7 @@ test('a save keeps texts that its form does not show, and two people can add a f
 
   // The number of a branch that was deleted is given to no other, so nobody changes the wrong one.
   const { id: deleted } = await mine.addBranch(newBranch);
-  await hers.deleteBranch({ branch: deleted });
+  await hers.deleteBranch({ branch: deleted, seen });
   await mine.addBranch({ ...newBranch, name: 'Newtown' });
   await assert.rejects(hers.changeBranch({ ...newBranch, branch: deleted, seen }), refused(commonCodes.notAllowed));
 });
@@ -186,6 +186,11 @@ test('a save changes only the edited fields, and is refused when a colleague has
   // A feature that a colleague has replaced meanwhile can't be deleted unread.
   const { slot } = await mine.saveFeature({ text: 'New', slot: 'f3' });
   await assert.rejects(hers.saveFeature({ text: '', slot, seen: 'Old' }), refused(commonCodes.withReason));
+  // Nor can a text about the franchise.
+  const { id: detail } = await mine.addDetail({ heading: 'Costs', content: 'Few' });
+  await hers.changeDetail({ detail, heading: 'Costs', content: 'None', seen: [] });
+  await assert.rejects(mine.deleteDetail({ detail, seen: ['Costs', 'Few'] }), refused(commonCodes.withReason));
+  await mine.deleteDetail({ detail, seen: ['Costs', 'None'] });
 });
 
 test('texts that break a rule are refused, and so are files from other pages of the app', async () => {
@@ -207,5 +212,5 @@ test('texts that break a rule are refused, and so are files from other pages of 
   assert.equal(textsOf(ashasBranch, 'about').text?.length, 1000);
   // The three programmes that every website begins with can't be deleted.
   const [firstProgramme] = (await mine.programmes()).programmes;
-  await assert.rejects(mine.deleteProgramme({ programme: firstProgramme!.id }), refused(commonCodes.notAllowed));
+  await assert.rejects(mine.deleteProgramme({ programme: firstProgramme!.id, seen }), refused(commonCodes.notAllowed));
 });

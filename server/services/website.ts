@@ -95,7 +95,13 @@ function deletePart(part: PartId) {
   erasePart(part);
   return ticksReply(part);
 }
-const fileOutdated = refuse('Somebody else has changed this meanwhile. Look at it, then try again.');
+const recordOutdated = refuse('Somebody else has changed this meanwhile. Look at it, then try again.');
+/** Deletes a programme, a branch or a text about the franchise, unless a colleague has changed its texts since. */
+function deleteRecord(part: PartId & { texts: Texts }, seen: readonly string[]) {
+  const stored = forms[part.section as FormName].map(({ name }) => part.texts[name] ?? '');
+  const isOutdated = seen.some((text, index) => text.trim() !== stored[index]);
+  return isOutdated ? recordOutdated : deletePart(part);
+}
 /**
  * Replaces the one file of a part. An empty text removes it. `seen` says which file the caller has on the screen; earlier
  * versions of the app don't send it.
@@ -103,7 +109,7 @@ const fileOutdated = refuse('Somebody else has changed this meanwhile. Look at i
 function replaceFile({ branch, section, number }: PartId, files: string, seen: string) {
   const stored = seenFile(textsOf(branch, section, number).files);
   // A file that is sent again after a lost reply is stored already.
-  if (seen && ![seen, seenFile(files)].includes(stored)) return fileOutdated;
+  if (seen && ![seen, seenFile(files)].includes(stored)) return recordOutdated;
   replaceFiles({ branch, section, number }, files);
   return ticksReply({ branch });
 }
@@ -162,7 +168,7 @@ serve(websiteService, {
     return programme ? save(programme, texts, seen) : notFound;
   },
   saveProgrammePicture: (caller, { picture, programme, seen }) => replacePicture(caller, programme, picture, seen),
-  deleteProgramme: (_, { programme }) => (isPermanent(programme) ? notAllowed : deletePart(programme)),
+  deleteProgramme: (_, { programme, seen }) => (isPermanent(programme) ? notAllowed : deleteRecord(programme, seen)),
 
   features: caller => ({ features: slotsOf(caller, 'feature', 'text') }),
   saveFeature({ branch }, { text, slot, seen }) {
@@ -205,7 +211,7 @@ serve(websiteService, {
   addAlbum: (caller, texts) => addRecord(caller, 'album', texts),
   renameAlbum: (_, { album, ...texts }) => save(album, texts),
   deleteAlbum: (_, { album, seen }) =>
-    seen && seen !== seenFile(album.texts.files) ? fileOutdated : deletePart(album),
+    seen && seen !== seenFile(album.texts.files) ? recordOutdated : deletePart(album),
   pictures(_, { album }) {
     const pictures = readStoredList(album.texts.files).map(file => ({
       files: toFileText(file),
@@ -244,12 +250,12 @@ serve(websiteService, {
   }),
   addDetail: (caller, texts) => addRecord(caller, 'detail', texts),
   changeDetail: (_, { detail, seen, ...texts }) => save(detail, texts, seen),
-  deleteDetail: (_, { detail }) => deletePart(detail),
+  deleteDetail: (_, { detail, seen }) => deleteRecord(detail, seen),
   saveFranchisePicture: (caller, { picture, seen }) =>
     replacePicture(caller, { section: 'franchise', number: 1 }, picture, seen),
 
   branches: caller => ({ branches: rowsOf(caller, 'branch') }),
   addBranch: (caller, texts) => addRecord(caller, 'branch', texts),
   changeBranch: (_, { branch, seen, ...texts }) => save(branch, texts, seen),
-  deleteBranch: (_, { branch }) => deletePart(branch),
+  deleteBranch: (_, { branch, seen }) => deleteRecord(branch, seen),
 });

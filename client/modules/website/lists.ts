@@ -12,7 +12,7 @@ export const { show: showBranches } = recordSection('branch', {
   read: async () => (await server.branches()).branches,
   add: server.addBranch,
   change: ({ id }, values) => server.changeBranch({ ...values, branch: id }),
-  remove: ({ id }) => server.deleteBranch({ branch: id }),
+  remove: ({ id }, seen) => server.deleteBranch({ branch: id, seen }),
   describe: ({ name, line1 }) => ({ title: name, note: line1 }),
 });
 
@@ -28,7 +28,7 @@ export const { show: showFranchise } = recordSection('detail', {
   },
   add: server.addDetail,
   change: ({ id }, values) => server.changeDetail({ ...values, detail: id }),
-  remove: ({ id }) => server.deleteDetail({ detail: id }),
+  remove: ({ id }, seen) => server.deleteDetail({ detail: id, seen }),
   describe: ({ heading, content }) => ({ title: heading, note: content ?? '' }),
   viewAbove: () =>
     pictureButton({
@@ -55,7 +55,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   addAtOnce: () => server.addProgramme({}, unwritten),
   // This call finds a programme by its number, the others by its id.
   change: ({ number }, values) => server.saveProgramme({ ...values, number: String(number) }),
-  remove: ({ id }) => server.deleteProgramme({ programme: id }),
+  remove: ({ id }, seen) => server.deleteProgramme({ programme: id, seen }),
   isPermanent: ({ number }) => number <= samplesOfFirstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samplesFor: ({ number }) => samplesOfFirstProgrammes[number - 1] ?? samplesOfAddedProgrammes,

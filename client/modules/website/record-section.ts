@@ -24,7 +24,8 @@ interface Section<Name extends FormName, Row> {
   /** Creates an empty record as soon as the button is tapped. People fill it in afterwards. */
   addAtOnce?(): Promise<Saved>;
   change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
-  remove(row: Row): Promise<Saved>;
+  /** `seen` has the record's texts as they are on the screen, in the order of the form. */
+  remove(row: Row, seen: string[]): Promise<Saved>;
   /** Whether a record can't be deleted. */
   isPermanent?(row: Row): boolean;
   describe(row: Row): { title: string; note?: string | undefined };
@@ -63,7 +64,8 @@ export function recordSection<Name extends FormName, Row extends { id: string }>
   async function remove(row: Row) {
     if (!(await askSure(`Delete: ${describe(row).title}`, { danger: true }))) return;
     const recordScreen = screenOnTop();
-    if (await save(section.remove(row), texts.deleted)) await closeScreen(recordScreen);
+    const seen = forms[formName].map(({ name }) => String(row[name as keyof Row] ?? ''));
+    if (await save(section.remove(row, seen), texts.deleted)) await closeScreen(recordScreen);
   }
   function open(row: Row) {
     /** Returns the record with its newest values. */
