@@ -15,7 +15,7 @@ interface ClassToSet extends NamedRow {
   /** 1 if its academic session is the running one. */
   runs: number;
   /** 1 if its session is over, but goes on running until students are promoted. */
-  over: number;
+  isOver: number;
 }
 /**
  * The classes that the file applies to: those of the running academic session, where `runs` is 1, and of later ones. In
@@ -24,7 +24,7 @@ interface ClassToSet extends NamedRow {
  */
 export const classesToSet = (headBranch: number) =>
   store.all<ClassToSet>(
-    `select c.id, c.name, c.name_in_file nameInFile, case when year.ends < today() then 1 else 0 end over,
+    `select c.id, c.name, c.name_in_file nameInFile, case when year.ends < today() then 1 else 0 end isOver,
        case when year.id is null or year.id = ${runningSessionSql} then 1 else 0 end runs
      from class c left join academic_session year on year.id = c.academic_session
      where c.branch = ? and (
@@ -302,7 +302,7 @@ function saveExamsOf(schoolClass: ClassToSet, exams: readonly Exam[], mayLose: M
   correctNames({ table: 'term_exam', where, what }, names, inWork.report, isExamUnused);
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
-  const settledNames = schoolClass.over
+  const settledNames = schoolClass.isOver
     ? publishedBefore.filter(exam => !exam.published_late).map(({ name }) => name)
     : [];
   const wanted = exams.map(exam => {
@@ -311,7 +311,7 @@ function saveExamsOf(schoolClass: ClassToSet, exams: readonly Exam[], mayLose: M
       name: exam.name,
       ...(changeable.includes(exam) && { theory: exam.value.marks, practical: exam.value.practical }),
       active: Number(exam.value['teachers enter marks']),
-      ...(!settledNames.includes(exam.name) && { published, published_late: published && schoolClass.over }),
+      ...(!settledNames.includes(exam.name) && { published, published_late: published && schoolClass.isOver }),
     };
   });
   closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, mayLose, inWork);
