@@ -381,11 +381,11 @@ test('marks that teachers finish after the end of the year are published for las
   await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['9'], absent: [false] });
 });
 
+const fileForNewExams = instituteFile.replaceAll('students see results: yes', 'students see results: no');
 test('results that were published before the end of the year stay when the file is prepared for the next', async () => {
   const { next, running } = await findSessions();
   const lastYears = await examsOfNina();
   assert.ok(lastYears.length);
-  const fileForNewExams = instituteFile.replaceAll('students see results: yes', 'students see results: no');
   // The office may write the file before it promotes the students, while last year's session still runs.
   await asha().service(sessionService).switchSession({ session: next.id, value: 'off', what: 'active', changed: '' });
   setClock(momentOf(next.starts, '09:00'));
@@ -393,6 +393,24 @@ test('results that were published before the end of the year stay when the file 
   assert.deepEqual(await examsOfNina(), lastYears);
   await promote('7 B', running.id, '8 B', next.id);
   applyInstitute(`${fileForNewExams}\n`);
+  assert.deepEqual(await examsOfNina(), lastYears);
+});
+test('results that are published in the first days of a year can be withdrawn until the promotion, then they stay', async () => {
+  const { next, running } = await findSessions();
+  const lastYears = await examsOfNina();
+  applyInstitute(fileForNewExams);
+  await asha().service(sessionService).switchSession({ session: next.id, value: 'off', what: 'active', changed: '' });
+  setClock(momentOf(next.starts, '09:00'));
+  for (const [file, visible] of [
+    [instituteFile, lastYears],
+    [fileForNewExams, []],
+    [instituteFile, lastYears],
+  ] as const) {
+    applyInstitute(file);
+    assert.deepEqual(await examsOfNina(), visible);
+  }
+  await promote('7 B', running.id, '8 B', next.id);
+  applyInstitute(fileForNewExams);
   assert.deepEqual(await examsOfNina(), lastYears);
 });
 

@@ -161,6 +161,11 @@ const isAreaUnused = (area: number) =>
     area,
     area,
   );
+/**
+ * The value of `published_late` for results that were published after the end of the year, but before the promotion. It
+ * is 1 for those that were published after the promotion.
+ */
+const lateButBeforePromotion = 2;
 const publishedExamsOf = ({ id }: NamedRow) =>
   store.all<NamedRow & { published_late: number }>(
     'select id, name, published_late from term_exam where class = ? and published = 1',
@@ -311,7 +316,10 @@ function saveExamsOf(schoolClass: ClassToSet, exams: readonly Exam[], mayLose: M
       name: exam.name,
       ...(changeable.includes(exam) && { theory: exam.value.marks, practical: exam.value.practical }),
       active: Number(exam.value['teachers enter marks']),
-      ...(!settledNames.includes(exam.name) && { published, published_late: published && schoolClass.isOver }),
+      ...(!settledNames.includes(exam.name) && {
+        published,
+        published_late: published && schoolClass.isOver && lateButBeforePromotion,
+      }),
     };
   });
   closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, mayLose, inWork);
@@ -345,7 +353,7 @@ const lastExamOf = ({ id }: NamedRow) =>
 /**
  * Many schools finish the marks of their last exam in April, when the next session runs already. So the exam that the
  * file publishes is also published for last year's classes, if it was their last one. The file can withdraw these
- * results again, but none that were published before the new session: the office may only have prepared the file for the
+ * results again, but none that were published before the promotion: the office may only have prepared the file for the
  * new exams. Once students have marks in the new session, the file means only the new exams.
  */
 function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: InstituteInWork) {
@@ -358,7 +366,7 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
   );
   for (const schoolClass of lastYearsClasses) {
     const lastExam = lastExamOf(schoolClass);
-    if (!lastExam || (lastExam.published && !lastExam.published_late)) continue;
+    if (!lastExam || (lastExam.published && lastExam.published_late !== 1)) continue;
     const exam = exams.find(({ name, value }) => name === lastExam.name && includesClass(value.classes, schoolClass));
     if (!exam) continue;
     const arePublished = exam.value['students see results'];
