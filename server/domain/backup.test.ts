@@ -53,9 +53,14 @@ test('a backup that is made while people add and delete files has every file tha
     }
   };
   const adding = addNotices();
+  // Somebody who forgets to name the PostgreSQL database gets a copy of the old SQLite file, but doesn't lose the dump.
+  const dump = join(copy, 'orvellium.dump');
+  mkdirSync(copy);
+  writeFileSync(dump, '');
   for (let backup = 0; backup < 3; backup++) await backUp(settings, copy);
   areBackupsDone = true;
   await adding;
+  assert.ok(existsSync(dump));
   const noticeCount = rowCount('notice');
   store.close();
   // When the data disk isn't mounted, its folder is missing or empty. The backup then has to keep its files.

@@ -75,15 +75,15 @@ function copySqlite(database: string, file: string) {
   }
 }
 async function copyDatabase({ data, database }: DataLocation, to: string) {
-  const [name, otherName] = database ? [dumpName, sqliteName] : [sqliteName, dumpName];
-  const target = join(to, name);
+  const target = join(to, database ? dumpName : sqliteName);
   const unfinished = `${target}.part`;
   await rm(unfinished, { force: true });
   if (database) await dumpPostgres(database, unfinished);
   else copySqlite(join(data, sqliteName), unfinished);
   await rename(unfinished, target);
-  // After a move to PostgreSQL, a server that is restored from here must not start with the old SQLite file.
-  await rm(join(to, otherName), { force: true });
+  // After a move to PostgreSQL, a server that is restored from here must not start with the old SQLite file. A dump is
+  // never deleted: the command may only have been started without the setting that names the database.
+  if (database) await rm(join(to, sqliteName), { force: true });
 }
 
 /** Makes a backup in the folder `to`, or updates the backup in that folder. Returns the number of its files. */
