@@ -9,7 +9,7 @@ import { orgTypes, roles } from '../contract/records.ts';
 import { assignmentService } from '../contract/services/assignments.ts';
 import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
-import { classService } from '../contract/services/classes.ts';
+import { classService, standardClasses } from '../contract/services/classes.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { driveService } from '../contract/services/drive.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
@@ -311,6 +311,26 @@ test('a student who still waits in last year’s class is found, counted and cha
   });
   // On pages with last year's session the office still sees the three students who were in the class.
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
+});
+
+test('in the new year the home counts everybody as waiting but the students of the last class', async () => {
+  const { next } = await findSessions();
+  const readWaiting = async () => (await asha().service(schoolHome).home({ day: '', session: noneChosen })).waiting!;
+  setClock(momentOf(next.starts, '09:00'));
+  // Only Kiran has finished the last class.
+  const waiting = await readWaiting();
+  const setLevel = (wanted: string, where = 'true') => {
+    const position = standardClasses.findIndex(([, label]) => label === wanted);
+    const [level] = standardClasses[position]!;
+    store.run(`update class set level = ?, position = ? where ${where}`, level, position);
+  };
+  // He has also finished it where other classes of the same year come later in the list.
+  setLevel('Class 12 - Science', "name = '10'");
+  setLevel('Class 12 - Arts', `name = '9' and academic_session = ${next.id}`);
+  assert.equal(await readWaiting(), waiting);
+  // In a nursery school all classes are below Class 1.
+  setLevel('Less than 1');
+  assert.equal(await readWaiting(), waiting + 1);
 });
 
 test('until a student is promoted, the office sees the same attendance as the parents', async () => {

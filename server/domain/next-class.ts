@@ -1,4 +1,5 @@
 /** Promotion: at the turn of the year the students of whole sections get a place in a later academic session. */
+import { standardClasses } from '../../contract/services/classes.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { type AcademicSession, sessionOf } from './classes.ts';
@@ -43,23 +44,31 @@ export function waitingCounter({ branch, head }: Caller, session: AcademicSessio
 }
 /** SQL for the students of :branch who have a place in :session. */
 const studentsOfSessionSql = `
-  select e.account from enrolment e join account a on a.id = e.account
+  select e.account, e.class from enrolment e join account a on a.id = e.account
   where a.branch = :branch and a.active = 1 and e.ended = 0 and e.academic_session = :session`;
+/** The year of school of a standard class: 12 for "Class 12 - Arts", and 0 for all classes below Class 1. */
+function schoolYearOf({ level }: { level: number }) {
+  const label = standardClasses.find(([standardLevel]) => standardLevel === level)?.[1];
+  return Number(/^Class (\d+)/.exec(label ?? '')?.[1] ?? 0);
+}
 /** How many students of the caller's branch should be in a later class by today. */
 export function countStudentsToPromote(caller: Caller) {
   const session = sessionOf(caller, caller.academicSession);
   if (!session) return 0;
+  const isOver = session.ends < today();
   // After the end of the session all its students wait for the next one. Until then only those wait who were left
-  // behind in an earlier session. Students of the last class have finished school: no class follows theirs.
-  const waitingSql =
-    session.ends < today()
-      ? studentsOfSessionSql
-      : `select l.account from (${leftBehindSql}) l join class c on c.id = l.class where exists (
-           select 1 from class later where later.academic_session = :session and later.position > c.position)`;
-  return store.one<{ waiting: number }>(`select count(*) waiting from (${waitingSql}) w`, {
-    branch: caller.branch,
-    session: session.id,
-  })!.waiting;
+  // behind in an earlier session.
+  const waiting = store.all<{ level: number; students: number }>(
+    `select c.level, count(*) students from (${isOver ? studentsOfSessionSql : leftBehindSql}) w
+       join class c on c.id = w.class group by c.level`,
+    { branch: caller.branch, session: session.id },
+  );
+  const classes = store.all<{ level: number }>('select level from class where academic_session = ?', session.id);
+  const lastYear = Math.max(...classes.map(schoolYearOf));
+  // Once the others are promoted, students of the last class have finished school. Below Class 1 nobody can tell which
+  // class is the last.
+  const hasFinished = (year: number) => !isOver && year > 0 && lastYear > 0 && year >= lastYear;
+  return waiting.reduce((sum, row) => (hasFinished(schoolYearOf(row)) ? sum : sum + row.students), 0);
 }
 
 /** Whether all students of a step have a place in the target session already, but another one than the step's. */
