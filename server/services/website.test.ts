@@ -5,7 +5,7 @@ import { commonCodes } from '../../contract/codes.ts';
 import { joinHeadings, seenFile, websiteService } from '../../contract/services/website.ts';
 import { mostFeatures, ticks } from '../../contract/website.ts';
 import { addPicture } from '../demo/files.ts';
-import { savePart, textsOf } from '../domain/website.ts';
+import { keyOfPart, savePart, textsOf } from '../domain/website.ts';
 import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
@@ -191,6 +191,10 @@ test('a save changes only the edited fields, and is refused when a colleague has
   await hers.changeDetail({ detail, heading: 'Costs', content: 'None', seen: [] });
   await assert.rejects(mine.deleteDetail({ detail, seen: ['Costs', 'Few'] }), refused(commonCodes.withReason));
   await mine.deleteDetail({ detail, seen: ['Costs', 'None'] });
+  // Texts of earlier versions may end in a blank.
+  const older = { branch: ashasBranch, section: 'detail', number: 30 };
+  savePart(older, { heading: 'Training ' });
+  await mine.deleteDetail({ detail: keyOfPart(older), seen: ['Training ', ''] });
 });
 
 test('texts that break a rule are refused, and so are files from other pages of the app', async () => {

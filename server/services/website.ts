@@ -98,7 +98,8 @@ function deletePart(part: PartId) {
 const recordOutdated = refuse('Somebody else has changed this meanwhile. Look at it, then try again.');
 /** Deletes a programme, a branch or a text about the franchise, unless a colleague has changed its texts since. */
 function deleteRecord(part: PartId & { texts: Texts }, seen: readonly string[]) {
-  const stored = forms[part.section as FormName].map(({ name }) => part.texts[name] ?? '');
+  // Earlier versions have stored texts with blanks at their ends.
+  const stored = forms[part.section as FormName].map(({ name }) => part.texts[name]?.trim() ?? '');
   const isOutdated = seen.some((text, index) => text.trim() !== stored[index]);
   return isOutdated ? recordOutdated : deletePart(part);
 }
