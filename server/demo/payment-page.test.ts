@@ -70,11 +70,15 @@ test('the payment page refuses an address that was changed by hand, and two wind
   assert.match(wallet, /@@phone:9000000003@@/);
   const visitWallet = async () => (await server.inject(`/Orvell/activityPaytm/${wallet}`)).body;
   assert.match(await visitWallet(), /Rs\. 450/);
-  // The trip is taken out of the institute's file while the payment page is open.
+  // The trip is taken out of the institute's file while the payment page is open, or is called off for Meera's class alone.
   const organisation = Number(meera.account.organisation);
   const { rules } = store.one<{ rules: string }>('select rules from organisation where id = ?', organisation)!;
-  store.change('organisation', organisation, { rules: JSON.stringify({ ...JSON.parse(rules), activities: [] }) });
-  assert.match(await visitWallet(), /Nothing to pay here/);
+  const { activities: offered, ...otherRules } = JSON.parse(rules);
+  const forOthers = offered.map((one: { value: object }) => ({ ...one, value: { ...one.value, classes: ['10'] } }));
+  for (const activities of [[], forOthers]) {
+    store.change('organisation', organisation, { rules: JSON.stringify({ ...otherRules, activities }) });
+    assert.match(await visitWallet(), /Nothing to pay here/);
+  }
   store.change('organisation', organisation, { rules });
   await pay(tripPayment);
   assert.deepEqual(await activities(), []);

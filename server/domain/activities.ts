@@ -4,7 +4,7 @@
  * outstanding fee.
  */
 import { store } from '../store/store.ts';
-import type { Caller } from './accounts.ts';
+import { accountsSql, type Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
 import { today } from './clock.ts';
 import { addOptionalCharge, type Charge } from './fees.ts';
@@ -31,17 +31,13 @@ const namesOfClass = (id: number | null) =>
     .map(({ name }) => name);
 
 type Activity = ReturnType<typeof rulesOf>['activities'][number];
+type Student = Pick<Caller, 'organisation' | 'account' | 'class'>;
 const isOver = ({ value: { until } }: Activity) => !!until && until < today();
-/** Whether the institute still offers an activity at this price. Its file can change while somebody pays. */
-export const isOffered = (organisation: number, { name, amount }: Pick<Charge, 'name' | 'amount'>) =>
-  rulesOf(organisation).activities.some(
-    activity => activity.name === name && activity.value.amount === amount && !isOver(activity),
-  );
 /**
  * The activities that a student can still pay for. A paid activity is recognised by the name of its charge, so next
  * year's trip needs another name. Otherwise a parent could be asked to pay twice for the same trip.
  */
-export function activitiesFor({ organisation, account, class: classId }: Caller) {
+export function activitiesFor({ organisation, account, class: classId }: Student) {
   const classNames = namesOfClass(classId);
   const paid = store.all<{ name: string }>(
     `select c.name from charge c join receipt r on r.charge = c.id and r.cancelled = 0
@@ -55,6 +51,16 @@ export function activitiesFor({ organisation, account, class: classId }: Caller)
     const isPaid = paid.some(charge => charge.name === name);
     return isForClass && !isOver(activity) && !isPaid;
   });
+}
+/**
+ * Whether a student can still pay this price for an activity. The institute's file can change while somebody pays, also
+ * for some classes alone.
+ */
+export function isOffered(account: number, { name, amount }: Pick<Charge, 'name' | 'amount'>) {
+  const student = store.one<Omit<Student, 'account'>>(`${accountsSql} where a.id = ?`, account)!;
+  return activitiesFor({ ...student, account }).some(
+    activity => activity.name === name && activity.value.amount === amount,
+  );
 }
 /** Returns the id of the charge for an activity at today's price. A charge that was never paid is used again. */
 export function chargeForActivity(caller: Caller, name: string) {

@@ -96,7 +96,7 @@ const organisationOf = ({ account }: Payment) =>
 export function isWanted(payment: Payment) {
   const { state, account, charge, amount } = payment;
   if (state !== 'open' || owedFor(account, charge) !== amount) return false;
-  return charge === null || isOffered(organisationOf(payment), { name: subjectOf(payment), amount });
+  return charge === null || isOffered(account, { name: subjectOf(payment), amount });
 }
 
 /**
