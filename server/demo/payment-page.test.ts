@@ -8,7 +8,7 @@ import { receiptService } from '../../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../../contract/services/home.ts';
 import { cardHandOff, paymentService, toPaidFor, walletHandOff } from '../../contract/services/payments.ts';
 import { serveBank } from '../bank.ts';
-import { balanceOf } from '../domain/fees.ts';
+import { balanceOf, charge } from '../domain/fees.ts';
 import { receiptsOf } from '../domain/receipts.ts';
 import { signedKey } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
@@ -70,6 +70,11 @@ test('the payment page refuses an address that was changed by hand, and two wind
   assert.match(wallet, /@@phone:9000000003@@/);
   const visitWallet = async () => (await server.inject(`/Orvell/activityPaytm/${wallet}`)).body;
   assert.match(await visitWallet(), /Rs\. 450/);
+  // The office charges Meera for the trip at the counter while the payment page is open, and takes that back.
+  charge(student, { name: 'Planetarium Trip', amount: 45_000 });
+  assert.match(await visitWallet(), /Nothing to pay here/);
+  assert.deepEqual(await activities(), []);
+  charge(student, { name: 'Planetarium Trip', amount: -45_000 });
   // The trip is taken out of the institute's file while the payment page is open, or is called off for Meera's class alone.
   const organisation = Number(meera.account.organisation);
   const { rules } = store.one<{ rules: string }>('select rules from organisation where id = ?', organisation)!;

@@ -35,21 +35,23 @@ type Student = Pick<Caller, 'organisation' | 'account' | 'class'>;
 const isOver = ({ value: { until } }: Activity) => !!until && until < today();
 /**
  * The activities that a student can still pay for. A paid activity is recognised by the name of its charge, so next
- * year's trip needs another name. Otherwise a parent could be asked to pay twice for the same trip.
+ * year's trip needs another name. Otherwise a parent could be asked to pay twice for the same trip. The office may also
+ * have charged for it at the counter, by the same name: then it is a part of the student's fee.
  */
 export function activitiesFor({ organisation, account, class: classId }: Student) {
   const classNames = namesOfClass(classId);
-  const paid = store.all<{ name: string }>(
+  const settled = store.all<{ name: string }>(
     `select c.name from charge c join receipt r on r.charge = c.id and r.cancelled = 0
-     where c.account = ? and c.optional = 1`,
-    account,
+     where c.account = :account and c.optional = 1
+     union select name from charge where account = :account and optional = 0 group by name having sum(amount) > 0`,
+    { account },
   );
   return rulesOf(organisation).activities.filter(activity => {
     const { name, value } = activity;
     // An activity without classes is for everybody.
     const isForClass = !value.classes.length || value.classes.some(name => classNames.includes(name));
-    const isPaid = paid.some(charge => charge.name === name);
-    return isForClass && !isOver(activity) && !isPaid;
+    const isSettled = settled.some(charge => charge.name === name);
+    return isForClass && !isOver(activity) && !isSettled;
   });
 }
 /**
