@@ -75,8 +75,22 @@ test('a teacher and two students talk, and each sees only the messages for them'
   await expect(groupRow(ninasChat, '7 B')).toContainText('Bring a ruler');
   const unreadBefore = Number(await unreadCount(ninasChat, '7 B').innerText());
 
+  // Each letter that Meera types is stored. The pages of the other modules hear of that, but needn't draw anything.
+  const otherPage = meera.module('Share').locator('body');
+  await otherPage.evaluate(body => {
+    const { prototype } = MessagePort;
+    const { postMessage } = prototype;
+    prototype.postMessage = function (message: unknown) {
+      body.dataset.draws = `${body.dataset.draws ?? ''}.`;
+      postMessage.call(this, message);
+    };
+  });
+  await meerasChat
+    .getByRole('textbox', { name: 'Message' })
+    .pressSequentially('This is a long beginning', { delay: 30 });
   await say(meerasChat, 'I have a question');
   await expect(thread(ravisChat).getByText('I have a question')).toBeInViewport();
+  expect((await otherPage.getAttribute('data-draws'))?.length ?? 0).toBeLessThan(10);
   await expect(thread(meerasChat).getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
   await thread(ravisChat).getByRole('button', { name: 'Reply to Meera Das' }).last().click();
   await expect(ravisChat.getByRole('heading', { name: 'Reply to Meera Das' })).toBeVisible();

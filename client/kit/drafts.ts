@@ -7,12 +7,17 @@ import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';
 import { redraw } from './draw.ts';
 
+/** The drafts that this page has read or written. */
 const texts = new Map<string, string>();
 const keyOf = (name: string) => `draft ${draftOwner(account.id)} ${name}`;
 
 /** Identifies what is written in a draft, so that a call that is sent twice adds it once. */
 export const entryOf = (name: string) => `${account.id} ${name}`;
-export const readDraft = (name: string) => texts.get(name) ?? storage.readText(keyOf(name)) ?? '';
+export function readDraft(name: string) {
+  const text = texts.get(name) ?? storage.readText(keyOf(name)) ?? '';
+  texts.set(name, text);
+  return text;
+}
 /** Finds the stored drafts whose names start with `beginning`, and returns the rest of each name. */
 export const draftsNamed = (beginning: string) =>
   storedDrafts(account.id).flatMap(({ name }) => (name.startsWith(beginning) ? [name.slice(beginning.length)] : []));
@@ -28,6 +33,8 @@ if (!WEB) {
     const start = keyOf('');
     if (!key?.startsWith(start)) return;
     const name = key.slice(start.length);
+    // The pages of the other modules hear of each letter too. Drawing them all again would make typing slow.
+    if (!texts.has(name)) return;
     const text = newValue ?? '';
     texts.set(name, text);
     followers.get(name)?.(text);
