@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -12,9 +12,10 @@ import { settings } from '../settings.ts';
 import { steps } from '../store/schema.ts';
 import { store } from '../store/store.ts';
 import { newDatabase } from '../store/testing.ts';
-import { actAs, demoPhones } from '../testing.ts';
+import { actAs, demoPhones, resetClock } from '../testing.ts';
 import { backUp } from './backup.ts';
 import { callerOf } from './callers.ts';
+import { minute, now, setClock } from './clock.ts';
 import { keepFile, pathOf, prepareFileFolders, receiveFile, removeFile } from './files.ts';
 import { sessionByKey } from './signin.ts';
 
@@ -97,7 +98,7 @@ test('a backup has a dump of the PostgreSQL database that the settings name, and
 test('no record gets the id of one that is missing in a restored backup, because phones may still have it', async () => {
   const { data, database } = settings;
   Object.assign(settings, { data: root, database: newDatabase() });
-  const restored = join(root, 'restored');
+  const [restored, restoredLater] = ['restored', 'restored later'].map(name => join(root, name)) as [string, string];
   const addSchool = (folder: string) => {
     store.open(folder);
     const id = store.add('organisation', { name: 'School', type: orgTypes.school });
@@ -106,12 +107,17 @@ test('no record gets the id of one that is missing in a restored backup, because
   };
   addSchool(settings.data);
   await backUp(settings, restored);
+  cpSync(restored, restoredLater, { recursive: true });
   const missing = addSchool(settings.data);
   const next = addSchool(restored);
   // On PostgreSQL this database still has the missing school, so the next id would be higher by 1 in any case.
   assert.ok(next > missing + 1);
   // Later starts leave out no more ids.
   assert.equal(addSchool(restored), next + 1);
+  // Phones also have the records that were added after a restore, when the same backup is restored once more.
+  setClock(now() + minute);
+  assert.ok(addSchool(restoredLater) > next + 2);
+  resetClock();
   Object.assign(settings, { data, database });
 });
 

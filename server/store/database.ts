@@ -24,8 +24,8 @@ export interface Database {
    * it. Transactions with the same `lock` are saved one after the other.
    */
   transaction(work: () => void, lock?: number): void;
-  /** Leaves out so many ids in every table. */
-  skipIds(count: number): void;
+  /** Lets all tables continue with higher ids than this one. */
+  skipIds(last: number): void;
   /** The columns of all tables that have a foreign key to this table. */
   referencesTo(table: string): Reference[];
   /** Sends news to all servers that share the database, this one too. */

@@ -253,10 +253,10 @@ export class PostgresDatabase implements Database {
       }
     }
   }
-  skipIds(count: number) {
+  skipIds(last: number) {
     // The column `last_value` is null until a sequence has given an id, also when it doesn't begin with 1.
     this.#command(`
-      select setval(sequence, nextval(sequence) + ${count}) from (
+      select setval(sequence, greatest(nextval(sequence), ${last})) from (
         select cast(format('%I.%I', schemaname, sequencename) as regclass) sequence
         from pg_sequences where schemaname = current_schema()) found`);
   }

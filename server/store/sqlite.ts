@@ -116,12 +116,12 @@ export class SqliteDatabase implements Database {
     if (lock === undefined) run();
     else run.immediate();
   }
-  skipIds(count: number) {
+  skipIds(last: number) {
     // SQLite adds a table to this list only with its first row.
     this.#file.exec(`
       insert into sqlite_sequence(name, seq) select name, 0 from sqlite_schema
         where type = 'table' and instr(sql, '${uniqueIdColumn}') and name not in (select name from sqlite_sequence);
-      update sqlite_sequence set seq = seq + ${count}`);
+      update sqlite_sequence set seq = max(seq, ${last})`);
   }
   referencesTo(table: string) {
     return this.all(

@@ -3,6 +3,7 @@
  */
 import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { now } from '../domain/clock.ts';
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import type { Database, Value, Values } from './database.ts';
@@ -25,8 +26,6 @@ export const phoneLock = (phone: string) => -Number(phone.replace(/\D/g, '').sli
 
 /** Each backup has an empty file with this name. So a server notices that its data folder is a restored backup. */
 export const backupMark = 'from-backup';
-/** More ids than any table gets between a backup and its restore. */
-const lostIds = 10_000_000;
 
 /** Thrown when another version of the app has made or changed the database: this version doesn't know its tables. */
 export class OtherVersion extends Error {}
@@ -62,12 +61,13 @@ class Store {
   }
   /**
    * Phones still have the records that are missing in a restored backup, and ask only for higher ids. So new records
-   * must not get the ids of the missing ones.
+   * must not get the ids of the missing ones. They begin with the time in tenths of a second, which is more than any id
+   * so far, also when an older backup is restored later.
    */
   #skipLostIds(mark: string) {
     // Without institutes this is a new PostgreSQL database, into which the restored SQLite file is about to be copied.
     if (!existsSync(mark) || !this.one('select 1 from organisation')) return;
-    this.transaction(() => this.#database.skipIds(lostIds), deploymentLock);
+    this.transaction(() => this.#database.skipIds(Math.floor(now() / 100)), deploymentLock);
     rmSync(mark, { force: true });
   }
   #bringUpToDate() {
