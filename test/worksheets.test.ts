@@ -146,16 +146,17 @@ test('on a computer that others use too, a colouring lasts until it is handed in
         // Every pixel has four values: red, green, blue and opacity. Red crayon has little blue, white paper has much.
         return data.filter((value, index) => index % 4 === 2 && value < 128).length;
       });
+    const paper = async () => (await canvas.boundingBox())!;
     async function stroke(y: number) {
       const before = await coloured();
-      const { x, y: top, width } = (await canvas.boundingBox())!;
+      const { x, y: top, width } = await paper();
       await window.mouse.move(x + 20, top + y);
       await window.mouse.down();
       await window.mouse.move(x + width - 20, top + y);
       await window.mouse.up();
       expect(await coloured()).toBeGreaterThan(before + 1000);
     }
-    return { coloured, stroke };
+    return { coloured, paper, stroke };
   }
   await page.getByRole('button', { name: /Tara Sen.*5 A/ }).click();
   const first = await openColouring(page);
@@ -164,6 +165,10 @@ test('on a computer that others use too, a colouring lasts until it is handed in
   const reloaded = await openColouring(page);
   const afterOneStroke = await reloaded.coloured();
   expect(afterOneStroke).toBeGreaterThan(1000);
+  // The paper stays square on a low screen. Otherwise the colour would not appear where the child points.
+  await page.setViewportSize({ width: 1024, height: 552 });
+  const { width, height } = await reloaded.paper();
+  expect(height).toBeCloseTo(width);
 
   // The same colouring is open in a second window, and each window shows what was coloured in the other.
   const other = await page.context().newPage();
