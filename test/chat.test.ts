@@ -1,4 +1,5 @@
 import { chatCodes, commonCodes } from '../contract/codes.ts';
+import { dayLength } from '../contract/dates.ts';
 import { orgTypes } from '../contract/records.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { decodeRequest, encodeReply } from '../contract/wire.ts';
@@ -222,6 +223,20 @@ test('what is written offline, during a restart and before a reload arrives once
     await expect(thread(chat).getByRole('img', { name: 'Sending' })).toHaveCount(0);
     expect((await textsIn(chat)).slice(-6)).toEqual(['one', 'two', 'three', 'four', 'five', 'six']);
   }
+
+  // A phone that is opened again after two days doesn't send by itself what may be wrong by now.
+  await server.stop();
+  await say(ravisChat, 'No school tomorrow');
+  await ravi.page.reload();
+  await server.start();
+  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 2 * dayLength).toISOString()}`, { method: 'POST' });
+  await ravi.open(/Greenfield/);
+  await ravi.go('Chat');
+  await expect(groupRow(ravisChat, 'Staff').getByRole('img', { name: '1 not sent', exact: true })).toBeVisible();
+  await expect(thread(ishasChat).getByText('No school tomorrow')).toBeHidden();
+  await groupRow(ravisChat, 'Staff').click();
+  await thread(ravisChat).getByRole('button', { name: 'Send again' }).click();
+  await expect(thread(ishasChat).getByText('No school tomorrow')).toBeVisible();
 });
 
 test('a message that could not be sent goes out while another account is open', async ({ person }) => {
