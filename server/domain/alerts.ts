@@ -56,21 +56,18 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
 
 /**
  * Whether the phone of person `p` also gets the notifications of somebody who works in another branch of institute `o`
- * than `b`.
+ * than `b`. `cross join` makes SQLite begin with the few people who share the number, and not with all other branches.
  */
 const worksInSeveralBranchesSql = `exists (
-  select 1 from person same_phone join account other on other.person = same_phone.id
+  select 1 from person same_phone cross join account other on other.person = same_phone.id
     join branch other_branch on other_branch.id = other.branch
   where same_phone.phone = p.phone and ${isStaffSql('other')} and other.active = 1
     and other_branch.organisation = o.id and other_branch.id <> b.id)`;
-/**
- * The title of a notification: "Meera Das" for a student and "Hill School" for the staff, or "North, Hill School" if they
- * work in several branches.
- */
+/** The institute of account `a`: "Hill School", or "North, Hill School" for people who work in several branches. */
+export const instituteSql = `case when ${worksInSeveralBranchesSql} then b.name || ', ' || o.name else o.name end`;
+/** The title of a notification: "Meera Das" for a student, and the institute for the staff. */
 const titleSql = `case
-  when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql}
-  when ${worksInSeveralBranchesSql} then b.name || ', ' || o.name
-  else o.name end`;
+  when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql} else ${instituteSql} end`;
 /** The phones of these accounts, but not of the account `except`. */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(

@@ -1,13 +1,15 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { orgTypes } from '../../contract/records.ts';
+import { calendarService } from '../../contract/services/calendar.ts';
 import { communityService } from '../../contract/services/community.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { peopleService } from '../../contract/services/people.ts';
+import { proveMail } from '../demo/people.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, addUpload, demoPhones, openDemo } from '../testing.ts';
-import { hour, now, setClock } from './clock.ts';
+import { hour, now, setClock, today } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { mailFeed } from './mailings.ts';
 import { readOutbox } from './outbox.ts';
@@ -91,4 +93,31 @@ test('the mail address of a number is used for all its children, until one of th
   assert.equal((await child('Kiran').service(peopleService).profile()).people[0]!.mail, familyAddress);
   await remove('Kiran');
   assert.deepEqual(await tell('Encore'), []);
+});
+
+test('whoever works in several branches reads in a mail which of them it is from', async () => {
+  const asha = actAs(demoPhones.asha);
+  const leela = actAs(demoPhones.leela);
+  const address = 'leela@example.org';
+  store.upsert('details', { account: Number(leela.account.id) }, { mail: address });
+  proveMail(Number(leela.account.id), demoPhones.leela, address);
+  /** Writes an event for one branch or for all, and returns the first line of Leela's mail about it. */
+  const announce = async (office: typeof asha, name: string, reach: string) => {
+    const [starts, ends] = [today(), today()];
+    const event = { name, type: 'event', starts, ends, reach, audience: 'everybody' };
+    await office.service(calendarService).addEntry(event);
+    await mailFeed();
+    return readOutbox()
+      .find(({ to, text }) => to === address && text.includes(name))
+      ?.text.split('\n')[0];
+  };
+  assert.equal(await announce(leela, 'Picnic', 'branch'), 'Greenfield School');
+  store.run(
+    'insert into account(person, branch, role, since) select person, ?, role, 0 from account where id = ?',
+    Number(asha.account.branch),
+    Number(leela.account.id),
+  );
+  assert.equal(await announce(leela, 'Concert', 'branch'), 'Lakeside, Greenfield School');
+  assert.equal(await announce(asha, 'Regatta', 'branch'), 'Main, Greenfield School');
+  assert.equal(await announce(asha, 'Marathon', 'institute'), 'Greenfield School');
 });

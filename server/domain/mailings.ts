@@ -9,8 +9,9 @@ import { mayBeMarkup, newsKind } from '../../contract/services/feed.ts';
 import type { Audience } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { mayOpenSql } from './accounts.ts';
+import { instituteSql } from './alerts.ts';
 import { mayMail, waitForTurn } from './budget.ts';
-import { fullNameSql, instituteNameOf } from './names.ts';
+import { fullNameSql } from './names.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { accountsIn } from './places.ts';
 import { isTrialBranch } from './signin.ts';
@@ -62,8 +63,12 @@ function mailPortion(item: number) {
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
   // The view `recovery` has the proved mail addresses and second phone numbers for each phone number.
-  const recipients = store.all<{ address: string; names: string }>(
-    `select recovery.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
+  // News for people in several branches concern no branch alone, so the mail names none.
+  const recipients = store.all<{ address: string; names: string; institute: string }>(
+    `select recovery.address, json_group_array(${fullNameSql}) names,
+       case when count(distinct b.id) = 1 then max(${instituteSql}) else max(o.name) end institute
+     from account a join person p on p.id = a.person
+       join branch b on b.id = a.branch join organisation o on o.id = b.organisation
        join recovery on recovery.phone = p.phone and recovery.address like '%@%' left join details d on d.account = a.id
      where a.id in (select cast(value as integer) from json_each(:accounts))
        and a.role <> '${roles.hidden}' and ${mayOpenSql}
@@ -72,8 +77,8 @@ function mailPortion(item: number) {
     { accounts: JSON.stringify((JSON.parse(audience) as Audience[]).flatMap(accountsIn)), reached },
   );
   const textFor = mailWriter(mailing);
-  for (const { address, names } of recipients) {
-    if (mayMail(branch, address)) sendOut(address, 'mail', textFor(names));
+  for (const { address, ...recipient } of recipients) {
+    if (mayMail(branch, address)) sendOut(address, 'mail', textFor(recipient));
   }
   if (recipients.length < portionSize) store.run('delete from mailing where item = ?', item);
   else store.change('mailing', { item }, { reached: recipients.at(-1)!.address });
@@ -101,10 +106,10 @@ function textOf(kind: string, text: string) {
   return mayBeMarkup(kind) ? withoutTags(text) : text;
 }
 /**
- * Returns a function that writes the mail to one address. The function's argument is a JSON list with the names of the
- * people who use this address, because a family can have one address for all its children.
+ * Returns a function that writes the mail to one address. `names` is a JSON list with the names of the people who use
+ * this address, because a family can have one address for all its children.
  */
-function mailWriter({ branch, title, text, files }: Mailing) {
+function mailWriter({ title, text, files }: Mailing) {
   const kind = newsKind(title);
   const links = readStoredList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);
   const parts = [
@@ -112,8 +117,7 @@ function mailWriter({ branch, title, text, files }: Mailing) {
     links.length && ['Files, for whoever is signed in there:', ...links].join('\n'),
     'To get no more of these mails, remove your email in the app: Erp, More, Profile.',
   ].filter(Boolean);
-  const institute = instituteNameOf(branch);
-  return (names: string) => {
+  return ({ names, institute }: { names: string; institute: string }) => {
     const people = [...new Set(JSON.parse(names) as string[])].filter(Boolean).sort().join(', ');
     return [`${institute}\n${kind}${people && ` for ${people}`}`, ...parts].join('\n\n');
   };
