@@ -3,6 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { dateText } from '../../contract/dates.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
+import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { tagOf } from '../../contract/topics.ts';
@@ -51,6 +52,14 @@ function messageTo(group: number, text: string) {
   const addressee = { addressees: empty, addresseeNames: empty, groupName: '' };
   return { ...sender, ...addressee, files: empty, groups: [group], texts: [text] };
 }
+const holiday = {
+  name: 'Holi',
+  type: 'holiday',
+  starts: today(),
+  ends: today(),
+  reach: 'institute',
+  audience: 'everybody',
+} as const;
 const notice = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
 
 test('a notification says whom the news concern and what kind they are, and none comes after signing out', async () => {
@@ -88,6 +97,13 @@ test('a notification says whom the news concern and what kind they are, and none
   await chat.sendMessages(messageTo(group.id, 'And a hat'));
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Main, Greenfield School, 7 B: Ravi Sen');
+  // News for all branches come once, and not to the phone of whoever has written them.
+  const announce = (who: ActingPerson) => who.service(calendarService).addEntry(holiday);
+  await announce(asha);
+  await familyHears('Kiran Das, Calendar', 'Meera Das, Calendar');
+  await announce(actAs(demoPhones.leela));
+  await familyHears('Kiran Das, Calendar', 'Meera Das, Calendar');
+  await officeHears('Greenfield School, Calendar');
   store.run('delete from account where id = ?', accountInLakeside);
 
   // This happens when somebody sets a new PIN: all other phones of the number are signed out.

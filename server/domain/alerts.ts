@@ -68,14 +68,22 @@ export const instituteSql = `case when ${worksInSeveralBranchesSql} then b.name 
 /** The title of a notification: "Meera Das" for a student, and the institute for the staff. */
 const titleSql = `case
   when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql} else ${instituteSql} end`;
-/** The phones of these accounts, but not of the account `except`. */
+/**
+ * The phones of these accounts, but not those of the person who has the account `except`. People with accounts in
+ * several branches are listed once, with the first of them. Otherwise the head office would get the same news for each
+ * branch.
+ */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
-    `select phone.session, a.id account, ${titleSql} title
+    `select phone.session, min(a.id) account,
+       case when count(distinct b.id) > 1 and max(a.role) <> '${roles.student}' then max(o.name)
+         else max(${titleSql}) end title
      from alerted_phone phone join session s on s.hash = phone.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
-     where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :except
-       and a.role <> '${roles.hidden}' and ${isSignedInSql} and ${mayOpenSql}`,
+     where a.id in (select cast(value as integer) from json_each(:accounts))
+       and p.id <> coalesce((select person from account where id = :except), 0)
+       and a.role <> '${roles.hidden}' and ${isSignedInSql} and ${mayOpenSql}
+     group by phone.session, p.id, o.id, a.role = '${roles.student}'`,
     // `:oldest` is in `isSignedInSql`.
     { accounts: JSON.stringify(accounts), except, oldest: now() - sessionLife },
   );
@@ -97,8 +105,8 @@ const queue: Waiting[] = [];
 /**
  * Sends a notification to the phones of these people once the running transaction is saved. The running call is answered
  * without waiting for the push services. `word` names the module that opens when somebody taps the notification. `cause`
- * is the account that has caused the news, and gets no notification. `about` is the id of a record: only a newer
- * notification about the same record replaces this one.
+ * is an account of the person who has caused the news: this person gets no notification. `about` is the id of a record:
+ * only a newer notification about the same record replaces this one.
  */
 export const alertPhones = (
   word: Alert['word'],
