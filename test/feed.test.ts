@@ -287,7 +287,9 @@ test('in a month without entries the calendar shows the next month that has some
   await expect(home.getByRole('row', { name: /Fair .* Event/ })).toBeVisible();
 });
 
-test('a branch reads that a holiday is for all branches before it takes it away from them', async ({ phone }) => {
+test('a branch reads that a holiday or subject is for all branches before it takes it away from them', async ({
+  phone,
+}) => {
   const asha = await phone(people.asha);
   const calendar = asha.service(calendarService);
   const day = dayFrom(0);
@@ -312,6 +314,14 @@ test('a branch reads that a holiday is for all branches before it takes it away 
   await press('No');
   const { entries } = await calendar.entries({ year: day.slice(0, 4) });
   expect(entries.find(({ name }) => name === holiday.name)?.reach).toBe('institute');
+
+  await leela.page.reload();
+  await leela.open(people.leela.account);
+  await leela.go('Erp');
+  await home.getByRole('tab', { name: 'More' }).click();
+  for (const name of ['Set up', 'Subject', '7']) await press(name);
+  await press('Delete Mathematics');
+  await expect(home.getByText('It is for all branches.')).toBeVisible();
 });
 
 test('people can delete the files that they added to the drive, and those of colleagues who don’t manage it', async ({

@@ -13,9 +13,10 @@ import { createAddLine, nameRule } from './add-line.ts';
 import type { Field } from './form.ts';
 import { icon } from './icons.ts';
 import type { EmptyNote } from './no-rows.ts';
+import { sureFor } from './reach.ts';
 import { createRecords } from './records.ts';
 import { createRenaming, type Named } from './renaming.ts';
-import { askSure } from './screens.ts';
+import { showConfirm } from './screens.ts';
 import { labelledSwitch } from './tabs.ts';
 
 /** `add`, `rename`, `remove` and `flip` resolve to undefined when the server has refused the call. */
@@ -31,6 +32,8 @@ interface Options<Row extends Named> {
   add?(name: string, writtenIn: Written, extraValues: Record<string, string>): Promise<Row | undefined>;
   rename?(row: Row, name: string): Promise<unknown>;
   remove?(row: Row): Promise<unknown>;
+  /** Whether other branches have the same names. People read this before they delete one. */
+  isForAllBranches?: boolean;
   switches?: readonly {
     label: string | ((row: Row) => string);
     isOn(row: Row): boolean;
@@ -57,6 +60,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     add,
     rename,
     remove,
+    isForAllBranches,
     switches = [],
     open,
     pictureOf,
@@ -115,7 +119,9 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       ),
     );
   async function deleteRow(row: Row) {
-    if ((await askSure(`Delete: ${row.name}`, { danger: true })) && (await remove?.(row))) records.remove(row);
+    const question = sureFor(isForAllBranches ? 'institute' : 'branch');
+    const isSure = await showConfirm(question, { about: `Delete: ${row.name}`, danger: true });
+    if (isSure && (await remove?.(row))) records.remove(row);
   }
   const deleteButton = (row: Row) =>
     remove

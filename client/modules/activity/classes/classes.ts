@@ -11,7 +11,7 @@ import {
   standardClassOf,
 } from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { isSchool } from '../../../frame/session.ts';
+import { account, isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
@@ -66,6 +66,9 @@ const saveName = (call: Promise<unknown>) => ask(call, { coversPage: true, succe
 const saveRemoval = (call: Promise<unknown>, successText: string = texts.deleted) =>
   ask(call, { coversPage: true, successText });
 
+/** The head branch keeps the classes and subjects, and all other branches have the same ones. */
+const isForAllBranches = account.branch !== account.head;
+
 const openClass = async (schoolClass: Named) =>
   (await import('./open-class.ts')).openClass(schoolClass, { openSections, openSubjects });
 const classes = createNames<Named>({
@@ -88,6 +91,7 @@ const classes = createNames<Named>({
   add: (name, writtenIn, { level = '' }) => saveNew(name, server.add(name, writtenIn, level)),
   rename: ({ id }, name) => saveName(server.rename(id, name)),
   remove: ({ id }) => saveRemoval(server.remove(id), server.removedText),
+  isForAllBranches,
   open: isSchool ? openClass : openSubjects,
 });
 export async function showClasses() {
@@ -109,6 +113,7 @@ const subjectsOf = (schoolClass: Named) =>
     add: (name, writtenIn) => saveNew(name, server.addSubject(schoolClass.id, name, writtenIn)),
     rename: ({ id }, name) => saveName(server.renameSubject({ name, subject: id })),
     remove: ({ id }) => saveRemoval(server.removeSubject({ subject: id }), server.subjectRemovedText),
+    isForAllBranches,
   });
 /** Opens the screen with the sections or the subjects of a class, or with the subjects of a course. */
 async function openNames(
