@@ -4,7 +4,7 @@
 import { answersShown, type Test, type TestQuestion, unusedOption } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { momentOf, now } from './clock.ts';
+import { dayOf, momentOf, now } from './clock.ts';
 import { attendedSql, maySeeSubjectSql, sqlValues } from './courses.ts';
 import { refuse } from './refusals.ts';
 import { idOfKey, signedKey } from './secrets.ts';
@@ -29,7 +29,10 @@ export interface TestBase extends TestFields {
   chapter: number | null;
   /** The test from which a batch's copy was made. Null once that test was deleted, and in the test itself. */
   master: number | null;
-  /** The id of the `master`. It stays when that test is deleted, so that its copies still count as the same test. */
+  /**
+   * Copies with the same number count as the same test, which a student takes only once. It is the id of the `master`,
+   * also after that was deleted, or of the first copy that was made after earlier batches had ended (`newestRoundOf`).
+   */
   origin: number | null;
   /** Whether the right answers are published. */
   published: number;
@@ -143,19 +146,36 @@ export const addTest = (subject: number, type: Test['type'], fields: TestFields,
   });
 /** The end of every chapter's test, because students can submit these tests whenever they like. */
 export const noEnd = momentOf('9999-12-31', '00:00');
+/**
+ * The `origin` of the newest copies of a test. `isOver`: one of them belongs to a batch that began before this one, a
+ * `section`, and has ended before `day`. So next season's batches take the test anew, with students who have taken it in
+ * an earlier batch.
+ */
+const newestRoundOf = ({ id }: Pick<TestBase, 'id'>, section: number, day: string) =>
+  store.one<{ origin: number; isOver: number }>(
+    `select origin, exists (
+       select 1 from test same join batch earlier on earlier.section = same.section
+         join batch own on own.section = :section and own.starts > earlier.starts
+       where same.origin = newest.origin and earlier.ends < :day) isOver
+     from test newest where master = :id order by id desc limit 1`,
+    { id, section, day },
+  );
 /** Gives a batch a copy of the test, which stays the same when staff change or delete the test later. */
 export const schedule = ({ id }: Pick<TestBase, 'id'>, section: number, starts: number, ends: number) =>
   store.transaction(() => {
+    const round = newestRoundOf({ id }, section, dayOf(starts));
     const copy = store.insert(
       `insert into test(
          learning_subject, type, title, text, options, reveal, chapter, minutes, master, origin, section, starts, ends)
-       select learning_subject, type, title, text, options, reveal, chapter, minutes, id, id, ?, ?, ? from test
+       select learning_subject, type, title, text, options, reveal, chapter, minutes, id, ?, ?, ?, ? from test
        where id = ?`,
+      round?.origin ?? id,
       section,
       starts,
       ends,
       id,
     );
+    if (round?.isOver) store.change('test', copy, { origin: copy });
     // `origin` tells which questions of two copies are the same. The results need it for students who change batches.
     store.run(
       `insert into test_question(test, text, options, correct, origin)

@@ -3,6 +3,7 @@ import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { ranked } from '../../contract/ranking.ts';
 import { orgTypes } from '../../contract/records.ts';
+import { batchService } from '../../contract/services/batches.ts';
 import { chapterTestService, type GivenChapterTest } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
@@ -510,4 +511,30 @@ test('a student who missed a test in one batch can take it in her other batch', 
     refused(commonCodes.withReason),
     'she has not submitted it yet',
   );
+});
+
+test("next season's batch takes a test anew, also with students who have taken it in the season before", async () => {
+  await openDemo();
+  const { morning, late } = await joinSecondBatch();
+  const { master, test: first, starts } = await scheduleTest('quiz', 'Every season');
+  setClock(starts);
+  const { key: sheet, questions } = await start(first);
+  const questionKeys = questions.map(({ key }) => key);
+  await lena.tests().saveChoices({ sheet, questions: questionKeys, options: [1, 1, 1], times: justNow, submits: true });
+
+  const office = actAs(demoPhones.omar).service(batchService);
+  const details = { name: 'Morning', starts: daysAgo(0), until: '', admissionFee: 0, monthlyFee: 0 };
+  await office.saveBatch({ ...details, id: Number(morning), ends: daysAgo(0), change: 'save', changed: 'ends' });
+  setClock(starts + 7 * dayLength);
+  const times = { day: daysAgo(0), start: '11:00:00', end: '12:00:00', type: 'quiz', belongsTo: testBelongsTo.subject };
+  const { key: second } = await staff.tests().schedule({ ...times, test: master, batch: late });
+  setClock(starts + 7 * dayLength + 90 * minute);
+  const { tests } = await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' });
+  const listed = tests.filter(({ title }) => title === 'Every season').map(({ submitted }) => !!submitted);
+  assert.deepEqual(listed, [false, true]);
+  assert.equal((await start(second)).state, 'running');
+  const { takers } = await staff.tests().takers({ ...resultParams, test: first });
+  assert.equal(Object.keys(takers.find(({ choices }) => choices)!.choices!).length, 3, 'the old result stays');
+  const [taker] = (await staff.tests().takers({ ...resultParams, test: second })).takers;
+  assert.deepEqual(taker!.choices, {});
 });
