@@ -104,10 +104,14 @@ export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly 
     }
   });
 
-/** The students of a student's class and section, in the same branch: several branches can have the same class. */
+/**
+ * The students of a student's class and section, in the same branch: several branches can have the same class. For a
+ * coaching student they are those of all his or her batches of the course.
+ */
 const classmatesSql = `select e.account from enrolment e join account a on a.id = e.account
-  where e.class = :class and e.section is :section and e.ended = 0
-    and a.branch = (select branch from account where id = :id)`;
+  where e.class = :class and e.ended = 0 and a.branch = (select branch from account where id = :id)
+    and coalesce(e.section, 0) in (
+      select coalesce(section, 0) from enrolment where account = :id and class = :class and ended = 0)`;
 
 export const publishedExams = ({ class: classId }: Pupil) =>
   store.all<TermExam>(`${examsSql} where exam.class = ? and exam.published = 1 order by exam.id desc`, classId);

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
+import { payMode } from '../../contract/payment-modes.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
+import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import {
   markService,
@@ -318,4 +320,14 @@ test('a student of two batches gets marks from the teachers of either', async ()
   const markOfLena = async () => (await marks.marks(sheet)).marks.find(({ id }) => id === student('Lena'))!;
   await marks.changeMarks({ records: [(await markOfLena()).record], marks: [37], absent: [false] });
   assert.equal((await markOfLena()).marks, '37');
+
+  // Somebody who is only in the late batch has more. That is the highest mark for Lena too.
+  const newcomer = { first: 'Ida', last: 'Berg', phones: '9000000777,', mail: '', batch: late, classId: '' };
+  const noFees = { admissionFee: 0, monthlyFee: 0, paid: 0, mode: payMode.cash, note: '' };
+  const { id } = await actAs(demoPhones.omar)
+    .service(enrolmentService)
+    .admitStudent({ ...newcomer, ...noFees });
+  await marks.addMarks({ ...sheet, ids: [String(id)], records: [], marks: [45], absent: [false] });
+  const { highest, totals } = await actAs(demoPhones.lena).service(resultService).results();
+  assert.deepEqual([highest[0]?.highest, totals[0]?.marks], ['45', 45]);
 });
