@@ -7,7 +7,7 @@ import { holds } from '../../contract/rights.ts';
 import { examStateLetters, toStudentExams } from '../../contract/services/courses.ts';
 import { type ExamRow, toSections } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
-import { type Caller, mayOpenSql } from './accounts.ts';
+import type { Caller } from './accounts.ts';
 import { sessionOf } from './classes.ts';
 import { dayOf, monthSpan, now, timeOf } from './clock.ts';
 import { managesCourses, sqlValues } from './courses.ts';
@@ -286,15 +286,17 @@ export interface Candidate {
   chosen: number;
 }
 /**
- * The students of a class who can be chosen for a part of an exam: those who have not been promoted and whose batches
- * still let them sign in, and those who are chosen already.
+ * The students of a class who can be chosen for a part of an exam: those who have not been promoted and whose batch of
+ * this course still lets them sign in, and those who are chosen already. Many students who have gone on to another
+ * course still stand in last season's batch.
  */
 export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: number, part: number) =>
   store.all<Candidate>(
     `select * from (select a.id, ${fullNameSql} name, d.admission_id admission,
        coalesce(cast(e.section as text), 'c' || e.class) section,
        exists (select 1 from exam_student where part = ? and account = a.id) chosen,
-       ${notPromotedBySql('(select id from running_session where branch = a.branch)')} and ${mayOpenSql} available
+       ${notPromotedBySql('(select id from running_session where branch = a.branch)')}
+         and not exists (select 1 from batch where batch.section = e.section and until < today()) available
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join details d on d.account = a.id
      where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) candidate

@@ -248,6 +248,10 @@ test('students whom their batches don’t let sign in any more do not sit a new 
   // All batches of the demo have ended long ago.
   setClock(momentOf('2030-06-15', '12:00'));
   assert.equal(await countSitters(), 0);
+  // Lena goes on in another course, which opens the app for her. She doesn't sit the exams of the old one.
+  store.run("update batch set until = null where section in (select id from section where name = 'Noon')");
+  assert.ok(actAs(demoPhones.lena).account);
+  assert.equal(await countSitters(), 0);
   resetClock();
 });
 
