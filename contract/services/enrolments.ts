@@ -19,7 +19,8 @@ export const enrolmentService = service(
       ['students', 'addStudent', 'addSms', 'addFee', 'finance'],
       'list:used-1|all-2 $bid $otype $session',
       {
-        places: 'schRes: className name id students# classId admissionFee monthlyFee',
+        /** `ended`: the last day of the batch has passed. */
+        places: 'schRes: className name id students# classId admissionFee monthlyFee ended:yes?',
       },
     ),
     /** Returns the id of the student's account, which may be one from an earlier batch. */

@@ -115,6 +115,7 @@ export interface JoinableBatch {
   classId: number;
   admissionFee: number;
   monthlyFee: number;
+  isOver: number;
 }
 /**
  * The batches of a branch; those that are over come last. Batches that are over and never had a student are only listed

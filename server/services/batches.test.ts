@@ -465,8 +465,10 @@ test('the group of a batch that is over leaves the owner’s chat when its last 
     store.run('update batch set ends = ?, until = ? where section = ?', dayFrom(ends), dayFrom(until), id);
   // The batch "Evening" has ended without students.
   assert.deepEqual(await groupsOfOwner(), ['Staff', 'Physics, morning batch', 'Foundation Noon']);
+  assert.equal((await findBatch('Noon')).ended, false);
   endBatch(-1, 0);
   assert.ok((await groupsOfOwner()).includes('Foundation Noon'));
+  assert.equal((await findBatch('Noon')).ended, true, 'the office sees it where it chooses a batch for a new student');
   endBatch(-2, -1);
   assert.ok(!(await groupsOfOwner()).includes('Foundation Noon'));
 });

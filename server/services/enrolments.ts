@@ -16,6 +16,7 @@ serve(enrolmentService, {
       ...batch,
       admissionFee: rupees(batch.admissionFee),
       monthlyFee: rupees(batch.monthlyFee),
+      ended: !!batch.isOver,
     })),
   }),
 

@@ -22,7 +22,7 @@ const coaching = serviceOf(enrolmentService);
 
 /**
  * A place of a school, or a batch. Only the places of a school have `promoted`, `waiting` and `earlier`, and only
- * batches have the fees that a student pays for joining.
+ * batches have `ended` and the fees that a student pays for joining.
  */
 export type Place = Pick<SchoolPlace, 'id' | 'name' | 'students' | 'classId' | 'className'> &
   Partial<SchoolPlace & BatchPlace>;
@@ -38,6 +38,9 @@ function readPlaces(list: PlaceList, options?: CallOptions): Promise<{ places: P
 
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 
+/** Last season's batches often have the same names as today's. */
+const listedName = (place: Place) => (place.ended ? `${placeName(place)} (ended)` : placeName(place));
+
 /** The places that the screen lists. `current` is the id of the place that was opened last. */
 export const places = store({ all: [] as Place[], current: '' });
 /** Loads the places again, since students may have come, left or moved. */
@@ -49,11 +52,11 @@ async function refreshPlaces(list: PlaceList) {
 const placeRow = (place: Place, open: (place: Place) => unknown) => html`
   <li class="record" aria-current=${place.id === places.current ? 'true' : nothing}>
     <button class="row" @click=${() => open(place)}>
-    <span class="text"><b>${placeName(place)}</b><small>${studentCount(place.students)}</small></span>
+    <span class="text"><b>${listedName(place)}</b><small>${studentCount(place.students)}</small></span>
     ${icon('next')}</button></li>`;
 
 const columns = {
-  [isSchool ? 'Class' : 'Batch']: placeName,
+  [isSchool ? 'Class' : 'Batch']: listedName,
   Students: ({ students }: Place) => figure(students),
 };
 
