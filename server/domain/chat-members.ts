@@ -1,9 +1,9 @@
 /** The members of the chat's groups, and the teachers who were added to them. */
-import { roles } from '../../contract/records.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { classGroupOf, type Group, isOfClass, teachersSql } from './chat.ts';
+import { classGroupOf, type Group, isBatchDeserted, isOfClass, teachersSql } from './chat.ts';
 import { type Named, sessionIdOf, sessionOf } from './classes.ts';
 import { today } from './clock.ts';
 import { fullNameSql, nameOrNumberSql } from './names.ts';
@@ -61,9 +61,12 @@ const hasStudents = ({ branch, class: classId, section }: Group) =>
   );
 /**
  * Refuses attendance, messages and homework in last year's class once all its students have left it: they have other
- * groups now, and nobody would read what is written here. Teachers still open the group, to finish its marks.
+ * groups now, and nobody would read what is written here. Teachers still open the group, to finish its marks. In a
+ * coaching institute the same goes for messages and homework of a batch that is over.
  */
 export function refusalIfLeft(caller: Caller, group: Group): Refusal | undefined {
+  if (group.type === orgTypes.coaching && isBatchDeserted(group))
+    return refuse('This batch has ended. None of its students can read this any more.');
   const session = sessionOf(caller, sessionIdOf(group));
   if (!session || today() <= session.ends || hasStudents(group)) return undefined;
   return refuse(`The session ${session.name} has ended. All students have left this class.`);

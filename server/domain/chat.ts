@@ -76,6 +76,9 @@ const isOverSql = 'exists (select 1 from batch where section = g.section and end
 const hasWritersSql = `exists (
   select 1 from enrolment e join account a on a.id = e.account
   where e.section = g.section and e.ended = 0 and ${mayOpenSql})`;
+/** Whether the group's batch is over and nobody is left who could read what its teachers write there. */
+export const isBatchDeserted = ({ id }: Pick<Group, 'id'>) =>
+  !!store.one(`select 1 from chat_group g where g.id = ? and ${isOverSql} and not ${hasWritersSql}`, id);
 /**
  * Administrators prepare the groups of the next year, which nobody else sees yet. Of earlier years they see only the
  * groups with students to promote, and of batches that are over only those whose students can still write. Teachers keep

@@ -469,8 +469,20 @@ test('the group of a batch that is over leaves the owner’s chat when its last 
   endBatch(-1, 0);
   assert.ok((await groupsOfOwner()).includes('Foundation Noon'));
   assert.equal((await findBatch('Noon')).ended, true, 'the office sees it where it chooses a batch for a new student');
+  const noon = (await omar().service(chatService).groups()).groups.find(({ name }) => name === 'Foundation Noon')!.id;
+  const write = () => {
+    const none = [''];
+    const others = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
+    const message = { texts: ['Your reports are ready'], groups: [noon], groupName: '', ...others };
+    return omar()
+      .service(chatService)
+      .sendMessages({ ...message, addressees: none, addresseeNames: none });
+  };
+  await write();
   endBatch(-2, -1);
   assert.ok(!(await groupsOfOwner()).includes('Foundation Noon'));
+  // A teacher or a phone that still shows the group learns that nobody would read a message there.
+  await assert.rejects(write(), { message: /^This batch has ended/ });
 });
 
 test('an SMS reaches the students of a batch, or a whole group, once each', async () => {
