@@ -400,6 +400,20 @@ export function saveGrades({ grades, 'rating areas': areas }: Institute, { headB
     isAreaUnused,
   );
 }
+/**
+ * Reports exams that are opened for marks while the file still publishes them, as last year: students would see each mark
+ * before the others are there.
+ */
+function reportOpenResults({ 'term exams': exams }: Institute, { report, lastFile }: ReportAndChange) {
+  for (const { name, value } of exams) {
+    const before = lastFile?.['term exams'].find(exam => exam.name === name)?.value;
+    const isOpened = value['teachers enter marks'] && !before?.['teachers enter marks'];
+    if (!isOpened || !value['students see results']) continue;
+    report.push(
+      `Students see the marks of ${name} as soon as teachers enter them. With "students see results: no" they wait.`,
+    );
+  }
+}
 export function saveExams(institute: Institute, inWork: InstituteInWork) {
   const { headBranch, lastFile } = inWork;
   const given = examsIn(institute);
@@ -409,4 +423,5 @@ export function saveExams(institute: Institute, inWork: InstituteInWork) {
     saveExamsOf(schoolClass, examsOfClass, lossRuleFor(schoolClass, given, givenBefore), inWork);
   }
   publishLastYearsExam(institute['term exams'], inWork);
+  reportOpenResults(institute, inWork);
 }

@@ -116,7 +116,8 @@ test('a changed file keeps the marks, grades and answers that people have entere
   // The 5 is the name of a class.
   assert.match(applyInstitute(closed)[0]!, /^Teachers enter no more marks of 5 for First Term/);
   assert.deepEqual(applyInstitute(closed), []);
-  applyInstitute(greenfield);
+  // The file lets students see the results of "First Term", perhaps since last year, and only now opens it for marks.
+  assert.match(applyInstitute(greenfield).join(' '), /Students see the marks of First Term as soon as teachers enter/);
   const maxima = () => store.all('select id, theory from term_exam order by id');
   const before = maxima();
   const lower = applyInstitute(greenfield.replace('marks: 100', 'marks: 50'));
