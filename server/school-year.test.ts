@@ -18,7 +18,7 @@ import { duesService } from '../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { leaveService, studentLeaveService } from '../contract/services/leave.ts';
 import { allPlaces, loginService, wholeSession } from '../contract/services/logins.ts';
-import { markService, memberResultService, readExamText, resultService } from '../contract/services/marks.ts';
+import { markService, memberResultService, noMark, readExamText, resultService } from '../contract/services/marks.ts';
 import { messageService } from '../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { memberReportService, reportService } from '../contract/services/ratings.ts';
@@ -366,28 +366,39 @@ test('marks that teachers finish after the end of the year are published for las
   await promote('7 B', running.id, '8 B', next.id);
   setClock(momentOf(next.starts, '09:00'));
 
+  /** The sheet of a class, as a teacher opens it for Nina's marks in the first subject. */
+  async function openSheet(teacher: ActingPerson, groupName: string) {
+    const { key: group } = (await teacher.service(chatService).groups()).groups.find(({ name }) => name === groupName)!;
+    const { exam, subjects, students } = await teacher
+      .service(markService)
+      .markedSubjects({ group, type: orgTypes.school, branch: '' });
+    const { id: student, place } = students.find(({ name }) => name === 'Nina Paul')!;
+    // The calls that save marks expect the students' section as `group`, not the group of the chat.
+    const sheet = { group: place, exam: String(readExamText(exam)!.id), subject: subjects[0]!.id };
+    return { ...sheet, ids: [student], records: [], absent: [false] };
+  }
   const marks = ravi().service(markService);
-  const { key: group } = (await ravi().service(chatService).groups()).groups.find(
-    ({ name }) => name === `7 B (${running.name})`,
-  )!;
-  const { exam, subjects, students } = await marks.markedSubjects({ group, type: orgTypes.school, branch: '' });
-  const { id: student, place } = students.find(({ name }) => name === 'Nina Paul')!;
-  // The calls that save marks expect the students' section as `group`, not the group of the chat.
-  const sheet = { group: place, exam: String(readExamText(exam)!.id), subject: subjects[0]!.id };
-  await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['9'], absent: [false] });
+  const sheet = await openSheet(ravi(), `7 B (${running.name})`);
+  await marks.addMarks({ ...sheet, marks: ['9'] });
+  // On the first day of the year, the new classes have got the exam too. Somebody enters the mark there by mistake, and
+  // clears it again.
+  letOnly('teachers enter marks');
+  const wrongSheet = await openSheet(asha(next.id), '8 B');
+  const marksOfOffice = asha().service(markService);
+  for (const mark of [9, noMark]) await marksOfOffice.addMarks({ ...wrongSheet, marks: [mark] });
   // Nina has a mark in the exam "First Term" now, but can't see it until the file publishes the results.
   assert.deepEqual(await examsOfNina(), ['Unit Test']);
 
   letOnly('students see results');
   assert.deepEqual(await examsOfNina(), ['First Term', 'Unit Test']);
-  await assert.rejects(marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['10'], absent: [false] }), {
+  await assert.rejects(marks.addMarks({ ...sheet, marks: ['10'] }), {
     message: 'No Active Exam exists',
   });
 
   // The office withdraws them, and teachers correct a mark.
   letOnly('teachers enter marks');
   assert.deepEqual(await examsOfNina(), ['Unit Test']);
-  await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['10'], absent: [false] });
+  await marks.addMarks({ ...sheet, marks: ['10'] });
   letOnly('students see results');
   assert.deepEqual(await examsOfNina(), ['First Term', 'Unit Test']);
 
@@ -398,7 +409,7 @@ test('marks that teachers finish after the end of the year are published for las
     sheet.exam,
   );
   letOnly('teachers enter marks');
-  await marks.addMarks({ ...sheet, ids: [student], records: [], marks: ['9'], absent: [false] });
+  await marks.addMarks({ ...sheet, marks: ['9'] });
 });
 
 const fileForNewExams = instituteFile.replaceAll('students see results: yes', 'students see results: no');

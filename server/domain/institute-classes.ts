@@ -337,17 +337,19 @@ const lastSessionOf = (headBranch: number) =>
        and starts < (select starts from running_session where branch = :headBranch) order by starts desc limit 1`,
     { headBranch },
   );
+/** A teacher who clears a mark, perhaps because it was typed in the wrong class, leaves a row without one. */
+const isMarkedSql = '(mark.marks is not null or mark.absent = 1)';
 const hasMarksInRunningSession = (headBranch: number) =>
   !!store.one(
     `select 1 from running_session r join class c on c.academic_session = r.id join term_exam exam on exam.class = c.id
-       join mark on mark.exam = exam.id where r.branch = ? limit 1`,
+       join mark on mark.exam = exam.id where r.branch = ? and ${isMarkedSql} limit 1`,
     headBranch,
   );
 /** The last exam of a class in which students have marks. */
 const lastExamOf = ({ id }: NamedRow) =>
   store.one<NamedRow & { published: number; published_late: number }>(
     `select id, name, published, published_late from term_exam e
-     where class = ? and exists (select 1 from mark where exam = e.id) order by id desc limit 1`,
+     where class = ? and exists (select 1 from mark where exam = e.id and ${isMarkedSql}) order by id desc limit 1`,
     id,
   );
 /**
