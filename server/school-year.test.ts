@@ -356,6 +356,17 @@ test('until a student is promoted, the office sees the same attendance as the pa
 
 const instituteFile = readFileSync(new URL('./demo/institutes/greenfield.yaml', import.meta.url), 'utf8');
 const examsOfNina = async () => (await nina().service(resultService).results()).exams.map(({ name }) => name);
+/** The sheet of a class, as a teacher opens it for Nina's marks in the first subject. */
+async function openSheet(teacher: ActingPerson, groupName: string) {
+  const { key: group } = (await teacher.service(chatService).groups()).groups.find(({ name }) => name === groupName)!;
+  const { exam, subjects, students } = await teacher
+    .service(markService)
+    .markedSubjects({ group, type: orgTypes.school, branch: '' });
+  const { id: student, place } = students.find(({ name }) => name === 'Nina Paul')!;
+  // The calls that save marks expect the students' section as `group`, not the group of the chat.
+  const sheet = { group: place, exam: String(readExamText(exam)!.id), subject: subjects[0]!.id };
+  return { ...sheet, ids: [student], records: [], absent: [false] };
+}
 test('marks that teachers finish after the end of the year are published for last year’s students', async () => {
   const { next, running } = await findSessions();
   const bothLines = '    teachers enter marks: yes\n    students see results: yes';
@@ -366,17 +377,6 @@ test('marks that teachers finish after the end of the year are published for las
   await promote('7 B', running.id, '8 B', next.id);
   setClock(momentOf(next.starts, '09:00'));
 
-  /** The sheet of a class, as a teacher opens it for Nina's marks in the first subject. */
-  async function openSheet(teacher: ActingPerson, groupName: string) {
-    const { key: group } = (await teacher.service(chatService).groups()).groups.find(({ name }) => name === groupName)!;
-    const { exam, subjects, students } = await teacher
-      .service(markService)
-      .markedSubjects({ group, type: orgTypes.school, branch: '' });
-    const { id: student, place } = students.find(({ name }) => name === 'Nina Paul')!;
-    // The calls that save marks expect the students' section as `group`, not the group of the chat.
-    const sheet = { group: place, exam: String(readExamText(exam)!.id), subject: subjects[0]!.id };
-    return { ...sheet, ids: [student], records: [], absent: [false] };
-  }
   const marks = ravi().service(markService);
   const sheet = await openSheet(ravi(), `7 B (${running.name})`);
   await marks.addMarks({ ...sheet, marks: ['9'] });
@@ -424,6 +424,22 @@ test('results that were published before the end of the year stay when the file 
   assert.deepEqual(await examsOfNina(), lastYears);
   await promote('7 B', running.id, '8 B', next.id);
   applyInstitute(`${fileForNewExams}\n`);
+  assert.deepEqual(await examsOfNina(), lastYears);
+
+  // Nina's father finds a mistake in them. So the office opens the exam for marks again, until the teacher has mended it.
+  const line = '    teachers enter marks: yes\n';
+  applyInstitute(fileForNewExams.replace(line, '').replace('  Unit Test:\n', `  Unit Test:\n${line}`));
+  const sheet = await openSheet(ravi(), `7 B (${running.name})`);
+  const enter = (mark: number) =>
+    ravi()
+      .service(markService)
+      .addMarks({ ...sheet, marks: [mark] });
+  await enter(7);
+  const [result] = (await nina().service(resultService).results()).exams;
+  assert.match(result!.subjects, /\b7:/);
+  assert.deepEqual(await examsOfNina(), lastYears);
+  applyInstitute(fileForNewExams);
+  await assert.rejects(enter(8), { message: 'No Active Exam exists' });
   assert.deepEqual(await examsOfNina(), lastYears);
 });
 test('results that are published in the first days of a year can be withdrawn until the promotion, then they stay', async () => {

@@ -347,8 +347,8 @@ const hasMarksInRunningSession = (headBranch: number) =>
   );
 /** The last exam of a class in which students have marks. */
 const lastExamOf = ({ id }: NamedRow) =>
-  store.one<NamedRow & { published: number; published_late: number }>(
-    `select id, name, published, published_late from term_exam e
+  store.one<NamedRow & { active: number; published: number; published_late: number }>(
+    `select id, name, active, published, published_late from term_exam e
      where class = ? and exists (select 1 from mark where exam = e.id and ${isMarkedSql}) order by id desc limit 1`,
     id,
   );
@@ -356,7 +356,8 @@ const lastExamOf = ({ id }: NamedRow) =>
  * Many schools finish the marks of their last exam in April, when the next session runs already. So the exam that the
  * file publishes is also published for last year's classes, if it was their last one. The file can withdraw these
  * results again, but none that were published before the promotion: the office may only have prepared the file for the
- * new exams. Once students have marks in the new session, the file means only the new exams.
+ * new exams. If it opens the exam for marks, teachers can correct last year's too. Once students have marks in the new
+ * session, the file means only the new exams.
  */
 function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: InstituteInWork) {
   const lastSession = lastSessionOf(headBranch);
@@ -368,16 +369,23 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
   );
   for (const schoolClass of lastYearsClasses) {
     const lastExam = lastExamOf(schoolClass);
-    if (!lastExam || (lastExam.published && lastExam.published_late !== 1)) continue;
-    const exam = exams.find(({ name, value }) => name === lastExam.name && includesClass(value.classes, schoolClass));
+    const exam =
+      lastExam && exams.find(({ name, value }) => name === lastExam.name && includesClass(value.classes, schoolClass));
     if (!exam) continue;
-    const arePublished = exam.value['students see results'];
+    const isSettled = lastExam.published && lastExam.published_late !== 1;
+    const arePublished = isSettled || exam.value['students see results'];
+    const active = Number(exam.value['teachers enter marks']);
+    // Until the results are published, teachers may still be entering marks, also when the file opens a new exam.
+    if (active !== lastExam.active && (active || arePublished)) {
+      if (active) closeOtherExam(schoolClass, lastExam.name, mayLoseAll, { report });
+      store.change('term_exam', lastExam.id, { active });
+      const enter = active ? 'also enter' : 'enter no more';
+      report.push(`Teachers ${enter} marks of last year's ${schoolClass.name} for ${lastExam.name}.`);
+    }
     const published = Number(arePublished);
     if (published === lastExam.published) continue;
-    const active = Number(exam.value['teachers enter marks']);
-    if (active) closeOtherExam(schoolClass, lastExam.name, mayLoseAll, { report });
-    store.change('term_exam', lastExam.id, { published, published_late: published, active });
-    announceResults(lastExam, arePublished);
+    store.change('term_exam', lastExam.id, { published, published_late: published });
+    announceResults(lastExam, published === 1);
     const see = arePublished ? 'see' : 'no longer see';
     report.push(`Students who were in ${schoolClass.name} last year ${see} their results of ${lastExam.name}.`);
   }
