@@ -2,7 +2,7 @@
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { correctNames, type InstituteInWork, type NamedRow, syncRows } from './institute-rows.ts';
-import type { Grade } from './marks.ts';
+import { type Grade, isMarkedSql } from './marks.ts';
 import { tellPeople } from './news.ts';
 
 type Exam = Institute['term exams'][number];
@@ -161,11 +161,8 @@ const isAreaUnused = (area: number) =>
     area,
     area,
   );
-/**
- * The value of `published_late` for results that were published after the end of the year, but before the promotion. It
- * is 1 for those that were published after the promotion.
- */
-const lateButBeforePromotion = 2;
+/** The values of `published_late` for results that were published after the end of the year. It is 0 for all others. */
+const publishedLate = { afterPromotion: 1, beforePromotion: 2 };
 const publishedExamsOf = ({ id }: NamedRow) =>
   store.all<NamedRow & { published_late: number }>(
     'select id, name, published_late from term_exam where class = ? and published = 1',
@@ -318,7 +315,7 @@ function saveExamsOf(schoolClass: ClassToSet, exams: readonly Exam[], mayLose: M
       active: Number(exam.value['teachers enter marks']),
       ...(!settledNames.includes(exam.name) && {
         published,
-        published_late: published && schoolClass.isOver && lateButBeforePromotion,
+        published_late: published && schoolClass.isOver && publishedLate.beforePromotion,
       }),
     };
   });
@@ -337,19 +334,17 @@ const lastSessionOf = (headBranch: number) =>
        and starts < (select starts from running_session where branch = :headBranch) order by starts desc limit 1`,
     { headBranch },
   );
-/** A teacher who clears a mark, perhaps because it was typed in the wrong class, leaves a row without one. */
-const isMarkedSql = '(mark.marks is not null or mark.absent = 1)';
 const hasMarksInRunningSession = (headBranch: number) =>
   !!store.one(
     `select 1 from running_session r join class c on c.academic_session = r.id join term_exam exam on exam.class = c.id
-       join mark on mark.exam = exam.id where r.branch = ? and ${isMarkedSql} limit 1`,
+       join mark on mark.exam = exam.id where r.branch = ? and ${isMarkedSql('mark')} limit 1`,
     headBranch,
   );
 /** The last exam of a class in which students have marks. */
 const lastExamOf = ({ id }: NamedRow) =>
   store.one<NamedRow & { active: number; published: number; published_late: number }>(
     `select id, name, active, published, published_late from term_exam e
-     where class = ? and exists (select 1 from mark where exam = e.id and ${isMarkedSql}) order by id desc limit 1`,
+     where class = ? and exists (select 1 from mark where exam = e.id and ${isMarkedSql('mark')}) order by id desc limit 1`,
     id,
   );
 /**
@@ -372,7 +367,7 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
     const exam =
       lastExam && exams.find(({ name, value }) => name === lastExam.name && includesClass(value.classes, schoolClass));
     if (!exam) continue;
-    const isSettled = lastExam.published && lastExam.published_late !== 1;
+    const isSettled = lastExam.published === 1 && lastExam.published_late !== publishedLate.afterPromotion;
     const arePublished = isSettled || exam.value['students see results'];
     const active = Number(exam.value['teachers enter marks']);
     // Until the results are published, teachers may still be entering marks, also when the file opens a new exam.
@@ -384,8 +379,9 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
     }
     const published = Number(arePublished);
     if (published === lastExam.published) continue;
-    store.change('term_exam', lastExam.id, { published, published_late: published });
-    announceResults(lastExam, published === 1);
+    const published_late = arePublished ? publishedLate.afterPromotion : 0;
+    store.change('term_exam', lastExam.id, { published, published_late });
+    announceResults(lastExam, arePublished);
     const see = arePublished ? 'see' : 'no longer see';
     report.push(`Students who were in ${schoolClass.name} last year ${see} their results of ${lastExam.name}.`);
   }

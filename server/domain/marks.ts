@@ -105,6 +105,11 @@ export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly 
   });
 
 /**
+ * SQL condition: the row of the table `mark` has a mark. A teacher who clears one, perhaps because it was typed in the
+ * wrong class, leaves a row without it.
+ */
+export const isMarkedSql = (row: string) => `(${row}.marks is not null or ${row}.absent = 1)`;
+/**
  * The students of a student's class and section, in the same branch: several branches can have the same class. For a
  * coaching student they are those of all his or her batches of the course.
  */
@@ -126,7 +131,7 @@ export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
      from mark m join subject s on s.id = m.subject
        left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = :id
        left join term_maximum on term_maximum.exam = m.exam and term_maximum.subject = m.subject
-     where m.exam = :exam and (m.marks is not null or m.absent = 1) and m.account in (${classmatesSql})
+     where m.exam = :exam and ${isMarkedSql('m')} and m.account in (${classmatesSql})
      group by s.id, own.marks, own.absent, term_maximum.maximum order by s.graded, lower(s.name)`,
     { ...pupil, exam: exam.id },
   );

@@ -67,7 +67,7 @@ export function countStudentsToPromote(caller: Caller) {
   const lastYear = Math.max(...classes.map(schoolYearOf));
   // Once the others are promoted, students of the last class have finished school. Below Class 1 nobody can tell which
   // class is the last.
-  const hasFinished = (year: number) => !isOver && year > 0 && lastYear > 0 && year >= lastYear;
+  const hasFinished = (year: number) => !isOver && lastYear > 0 && year >= lastYear;
   return waiting.reduce((sum, row) => (hasFinished(schoolYearOf(row)) ? sum : sum + row.students), 0);
 }
 
