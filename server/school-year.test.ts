@@ -438,6 +438,10 @@ test('results that were published before the end of the year stay when the file 
   const [result] = (await nina().service(resultService).results()).exams;
   assert.match(result!.subjects, /\b7:/);
   assert.deepEqual(await examsOfNina(), lastYears);
+  // The entry of marks also ends when somebody has a mark in the new class by then.
+  await asha()
+    .service(markService)
+    .addMarks({ ...(await openSheet(asha(), '8 B')), marks: [5] });
   applyInstitute(fileForNewExams);
   await assert.rejects(enter(8), { message: 'No Active Exam exists' });
   assert.deepEqual(await examsOfNina(), lastYears);

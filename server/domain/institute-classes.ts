@@ -352,11 +352,12 @@ const lastExamOf = ({ id }: NamedRow) =>
  * file publishes is also published for last year's classes, if it was their last one. The file can withdraw these
  * results again, but none that were published before the promotion: the office may only have prepared the file for the
  * new exams. If it opens the exam for marks, teachers can correct last year's too. Once students have marks in the new
- * session, the file means only the new exams.
+ * session, the file means only the new exams, and can only end the correction of last year's.
  */
 function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: InstituteInWork) {
   const lastSession = lastSessionOf(headBranch);
-  if (!lastSession || hasMarksInRunningSession(headBranch)) return;
+  if (!lastSession) return;
+  const areNewExamsMarked = hasMarksInRunningSession(headBranch);
   const lastYearsClasses = store.all<NamedRow>(
     'select id, name from class where branch = ? and academic_session = ? order by position, id',
     headBranch,
@@ -367,11 +368,13 @@ function publishLastYearsExam(exams: readonly Exam[], { headBranch, report }: In
     const exam =
       lastExam && exams.find(({ name, value }) => name === lastExam.name && includesClass(value.classes, schoolClass));
     if (!exam) continue;
-    const isSettled = lastExam.published === 1 && lastExam.published_late !== publishedLate.afterPromotion;
-    const arePublished = isSettled || exam.value['students see results'];
+    const isSettled =
+      areNewExamsMarked || (lastExam.published === 1 && lastExam.published_late !== publishedLate.afterPromotion);
+    const arePublished = isSettled ? lastExam.published === 1 : exam.value['students see results'];
     const active = Number(exam.value['teachers enter marks']);
     // Until the results are published, teachers may still be entering marks, also when the file opens a new exam.
-    if (active !== lastExam.active && (active || arePublished)) {
+    const mayChangeEntry = active ? !areNewExamsMarked : arePublished;
+    if (active !== lastExam.active && mayChangeEntry) {
       if (active) closeOtherExam(schoolClass, lastExam.name, mayLoseAll, { report });
       store.change('term_exam', lastExam.id, { active });
       const enter = active ? 'also enter' : 'enter no more';
