@@ -66,6 +66,7 @@ test('a message that was written in one account still arrives after the person h
     devices: ['phone'],
     localIds: ['1'],
     groupName: '',
+    writtenAt: '',
   });
   const sent = await callFrom(school.account.id, 'addMsg', message);
   // A reply has the code null when the server has done what the call asked for.

@@ -224,7 +224,11 @@ test('what is written offline, during a restart and before a reload arrives once
     expect((await textsIn(chat)).slice(-6)).toEqual(['one', 'two', 'three', 'four', 'five', 'six']);
   }
 
-  // A phone that is opened again after two days doesn't send by itself what may be wrong by now.
+  // A phone that is opened again after two days doesn't send by itself what may be wrong by now. The server has the first
+  // of these messages, but the app was closed before the reply.
+  await ravi.page.route(callsOf(chatService, 'sendMessages'), async route => void (await route.fetch()), { times: 1 });
+  await say(ravisChat, 'Bring a coat');
+  await expect(thread(ishasChat).getByText('Bring a coat')).toBeVisible();
   await server.stop();
   await say(ravisChat, 'No school tomorrow');
   await ravi.page.reload();

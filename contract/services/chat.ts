@@ -199,10 +199,14 @@ export const chatService = service('dwrChatService', {
     ...thread,
     erasures: as<Erasure[]>('erasures', erasureFields),
   }),
+  /**
+   * `writtenAt` is when the first of the messages was written, in milliseconds of the server's clock as the phone knows it.
+   * The server refuses messages that have waited for more than a day.
+   */
   sendMessages: adds(
     'addMsg',
     'anyone',
-    sentColumns,
+    `${sentColumns} writtenAt?`,
     // `id` is the last one of `ids`.
     { ids: as<number[]>('ret'), id: as<number>('lastInsertId') },
     { late: true },

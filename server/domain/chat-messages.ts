@@ -7,7 +7,8 @@ import type { Erasure } from '../../contract/services/chat.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
-import { now } from './clock.ts';
+import { dayLength, now } from './clock.ts';
+import { refuse } from './refusals.ts';
 import { idOfKey } from './secrets.ts';
 
 export interface Message {
@@ -79,18 +80,26 @@ export interface NewMessage {
   localId: string | null;
 }
 /**
- * Stores a message and returns its id. A message that the sender's device sends a second time is not stored again: it
- * has the same local id, which devices make at random.
+ * The id of a message that the sender's device has sent before. It has the same local id, which devices make at random.
  */
-export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: NewMessage) {
-  const storedBefore = localId
-    ? store.one<{ id: number }>(
-        'select id from chat_message where sender = ? and local_id = ?',
-        caller.account,
-        localId,
-      )
+const findSent = ({ account }: Caller, { localId }: NewMessage) =>
+  localId
+    ? store.one<{ id: number }>('select id from chat_message where sender = ? and local_id = ?', account, localId)?.id
     : undefined;
-  if (storedBefore) return storedBefore.id;
+/**
+ * Refuses messages that have waited on a phone for more than a day, for example over the holidays: "No school tomorrow"
+ * would be wrong by now. The phone shows them as not sent, so that the person decides. Messages that the server has are
+ * not refused: the app was only closed before the reply came.
+ */
+export function refusalIfOld(caller: Caller, newMessages: readonly NewMessage[], writtenAt: number) {
+  if (now() - writtenAt <= dayLength || newMessages.every(newMessage => findSent(caller, newMessage))) return undefined;
+  return refuse('An old message was not sent.');
+}
+/** Stores a message and returns its id. A message that the sender's device sends a second time is not stored again. */
+export function storeMessage(caller: Caller, newMessage: NewMessage) {
+  const { group, text, files, addressee, device, localId } = newMessage;
+  const sentBefore = findSent(caller, newMessage);
+  if (sentBefore) return sentBefore;
   return store.add('chat_message', {
     chat_group: group.id,
     sender: caller.account,

@@ -37,9 +37,10 @@ import {
   messagesAfter,
   type NewMessage,
   newestMessages,
+  refusalIfOld,
   storeMessage,
 } from '../domain/chat-messages.ts';
-import { wireTime } from '../domain/clock.ts';
+import { now, wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { addHomework, subjectsIn, takeBackHomework } from '../domain/homework.ts';
@@ -212,7 +213,7 @@ serve(chatService, {
     return { messages: toWire(caller, messages), erasures };
   },
 
-  sendMessages(caller, sent) {
+  sendMessages(caller, { writtenAt, ...sent }) {
     const { texts, groups, files, devices, localIds, addressees } = sent;
     const haveSameLength = [groups, files, devices, localIds, addressees].every(list => list.length === texts.length);
     if (!texts.length || !haveSameLength) return invalid;
@@ -222,6 +223,9 @@ serve(chatService, {
       if (isRefusal(newMessage)) return newMessage;
       newMessages.push(newMessage);
     }
+    // Earlier versions of the app don't say when a message was written.
+    const areOld = refusalIfOld(caller, newMessages, Number(writtenAt) || now());
+    if (areOld) return areOld;
     const ids = newMessages.map(newMessage => storeMessage(caller, newMessage));
     // Several messages to the same people cause only one notification.
     const byAudience = new Map(

@@ -2,8 +2,6 @@
  * Messages that are not sent yet. Each is shown and stored on the device before it is sent, and stays in the outbox
  * until the server has it. By its local id the server recognises a message that is sent a second time.
  */
-import { commonCodes } from '../../../contract/codes.ts';
-import { dayLength } from '../../../contract/dates.ts';
 import { roles } from '../../../contract/records.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
 import { type OutgoingMessage, outgoingMessages, readOutgoing } from '../../../contract/tables.ts';
@@ -31,11 +29,6 @@ const mostInCall = { messages: 50, characters: 100_000 };
 /** A message counts as refused after this many calls in a row that ended in a server error or an unreadable reply. */
 const mostServerFailures = 5;
 let serverFailuresInRow = 0;
-/**
- * A message that has waited longer is not sent by itself, for example when a phone is opened after the holidays: "No
- * school tomorrow" would be wrong by now. It counts as refused, so that the person decides.
- */
-const longestWait = dayLength;
 
 /**
  * The journal in `localStorage` has each message until the database has stored it. Without the journal, a message would
@@ -221,8 +214,6 @@ function nextBatch() {
  * when a message of another account is sent. It takes them from the session.
  */
 function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
-  if (batch.some(({ time }) => serverNow() - time > longestWait))
-    throw new Refused(commonCodes.withReason, { reason: 'An old message was not sent' });
   return chat.sendMessages(
     {
       senders: batch.map(() => account.member),
@@ -236,6 +227,7 @@ function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
       groupName: batch[0]!.groupName,
       addressees: batch.map(({ toId }) => toId),
       addresseeNames: batch.map(({ toName }) => toName),
+      writtenAt: batch[0]!.time,
     },
     // The server recognises a repeated message by its local id, so the call needs no form.
     { ...unwritten, ...options },
