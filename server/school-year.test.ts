@@ -420,7 +420,7 @@ test('results that were published before the end of the year stay when the file 
   // The office may write the file before it promotes the students, while last year's session still runs.
   await asha().service(sessionService).switchSession({ session: next.id, value: 'off', what: 'active', changed: '' });
   setClock(momentOf(next.starts, '09:00'));
-  applyInstitute(fileForNewExams);
+  assert.match(applyInstitute(fileForNewExams).join(), /Students of 7 still see last year's results of Unit Test/);
   assert.deepEqual(await examsOfNina(), lastYears);
   await promote('7 B', running.id, '8 B', next.id);
   applyInstitute(`${fileForNewExams}\n`);

@@ -307,6 +307,10 @@ function saveExamsOf(schoolClass: ClassToSet, exams: readonly Exam[], mayLose: M
   const settledNames = schoolClass.isOver
     ? publishedBefore.filter(exam => !exam.published_late).map(({ name }) => name)
     : [];
+  for (const { name, value } of exams) {
+    if (settledNames.includes(name) && !value['students see results'])
+      inWork.report.push(`Students of ${schoolClass.name} still see last year's results of ${name}.`);
+  }
   const wanted = exams.map(exam => {
     const published = Number(exam.value['students see results']);
     return {
