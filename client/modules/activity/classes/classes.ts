@@ -29,7 +29,7 @@ const server = isSchool
         school.addClass({ name, level: Number(level) }, writtenIn),
       rename: (id: string, name: string) => school.renameClass({ schoolClass: id, name }),
       remove: (id: string) => school.deleteClass({ schoolClass: id }),
-      subjects: async (id: string) => (await school.subjects({ schoolClass: id })).subjects,
+      subjects: (id: string) => school.subjects({ schoolClass: id }),
       addSubject: (id: string, name: string, writtenIn: Written) =>
         school.addSubject({ schoolClass: id, name }, writtenIn),
       renameSubject: school.renameSubject,
@@ -42,7 +42,7 @@ const server = isSchool
       add: (name: string, writtenIn: Written) => coaching.addCourse({ headBranch: '', name }, writtenIn),
       rename: (id: string, name: string) => coaching.renameCourse({ course: id, name }),
       remove: (id: string) => coaching.deleteCourse({ course: id }),
-      subjects: async (id: string) => (await coaching.subjects({ course: id })).subjects,
+      subjects: (id: string) => coaching.subjects({ course: id }),
       addSubject: (id: string, name: string, writtenIn: Written) =>
         coaching.addSubject({ course: id, name }, writtenIn),
       renameSubject: coaching.renameSubject,
@@ -138,8 +138,11 @@ export const openSections = (schoolClass: Named) =>
     async () => (await ask(sections.sections({ schoolClass: schoolClass.id }), { coversPage: true }))?.sections,
   );
 export function openSubjects(schoolClass: Named) {
-  return openNames(schoolClass, 'Subjects', subjectsOf(schoolClass), () =>
-    ask(server.subjects(schoolClass.id), { coversPage: true }),
+  return openNames(
+    schoolClass,
+    'Subjects',
+    subjectsOf(schoolClass),
+    async () => (await ask(server.subjects(schoolClass.id), { coversPage: true }))?.subjects,
   );
 }
 
