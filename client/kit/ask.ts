@@ -1,7 +1,7 @@
 /** Makes calls for a screen, and shows the person that a call is running and how it ended. */
 import { commonCodes } from '../../contract/codes.ts';
 import { CallError, inWords } from '../remote/call-error.ts';
-import { Refused, saves } from '../remote/client.ts';
+import { type Call, Refused, saves } from '../remote/client.ts';
 import type { CallOptions } from '../remote/remote.ts';
 import { message, say, texts } from './messages.ts';
 import { beginSaveCall, coverPage, endSaveCall, personLeft, saveCalls, uncoverPage, waitForReply } from './waiting.ts';
@@ -36,7 +36,7 @@ export function inBackground<T>(work: () => T): T {
 }
 
 /** Returns the reply of a call. After a failure it returns undefined, and the person has been told why. */
-export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): Promise<T | undefined> {
+export async function ask<T>(call: Call<T>, givenOptions: AskOptions = {}): Promise<T | undefined> {
   // After a failure in the background the screen stays as it is, so the functions for errors are left out too.
   const options = isBackgroundWork ? { quiet: true } : givenOptions;
   const isSave = saves(call);
@@ -81,12 +81,12 @@ function explain(error: unknown, { quiet, onErrorCode }: AskOptions) {
 }
 
 /** Makes a call for which nobody waits: without a progress bar, and without a message when it fails. */
-export const quietly = <Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) =>
+export const quietly = <Args, T>(method: (args: Args, options: CallOptions) => Call<T>, args: Args) =>
   ask(method(args, { silent: true }), { quiet: true });
 
 const newestCalls = new Map<string, AbortController>();
 /** For searches: makes a call, and cancels the earlier call with the same name. */
-export function askNewest<T>(name: string, call: (options: CallOptions) => Promise<T>): Promise<T | undefined> {
+export function askNewest<T>(name: string, call: (options: CallOptions) => Call<T>): Promise<T | undefined> {
   newestCalls.get(name)?.abort();
   const control = new AbortController();
   newestCalls.set(name, control);

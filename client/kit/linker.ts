@@ -7,6 +7,7 @@
  */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import type { Call } from '../remote/client.ts';
 import { ask } from './ask.ts';
 import { store } from './draw.ts';
 import { icon } from './icons.ts';
@@ -33,8 +34,8 @@ interface LinkerSettings {
   asksToRemove?: boolean;
   mayChange?(): boolean;
   /** Links the row to the record. The reply has the key of the link. */
-  add(row: LinkerRow): Promise<{ key: string }>;
-  remove(row: LinkerRow & { linkKey: string }): Promise<unknown>;
+  add(row: LinkerRow): Call<{ key: string }>;
+  remove(row: LinkerRow & { linkKey: string }): Call<unknown>;
   /** Called after every change. */
   onChange?(): unknown;
   /** Opens a linked row that is tapped. */

@@ -71,7 +71,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
   /** Counts the rows, and reads the page that begins at the row `first`. Undefined when it could not be loaded. */
   async function readPage(first: number): Promise<Page<Row, Counted> | undefined> {
     // Only the device looks at `first`. The server is always asked for the first page.
-    const readRows = () => source.page({ direction: 'first', anchor: noAnchor, first });
+    const readRows = () => asReading(source.page({ direction: 'first', anchor: noAnchor, first }));
     const options = callOptions();
     // The device reads the rows while it counts them. The server is asked for rows only when it has some.
     const earlyReply = source.isOnDevice && readRows();
@@ -90,7 +90,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     const first = isNewer ? Math.max(1, current.first - pageSize) : current.first + current.rows.length;
     /** The row on view next to which the wanted rows lie. */
     const anchor = current.rows.at(isNewer ? 0 : -1)!;
-    const reply = await ask(source.page({ direction, anchor: String(anchor.id), first }), callOptions());
+    const reply = await ask(asReading(source.page({ direction, anchor: String(anchor.id), first })), callOptions());
     if (!reply) return undefined;
     const { rows } = reply;
     // No rows come if a colleague has deleted them, or the row next to which they were looked up.

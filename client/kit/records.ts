@@ -8,7 +8,7 @@
  *   await students.save(one, { ended: true }, server.endStudents({ students: [one.id], reason }))
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { savesSoFar } from '../remote/client.ts';
+import { type Call, savesSoFar } from '../remote/client.ts';
 import { ask } from './ask.ts';
 import { drawn, store } from './draw.ts';
 import { icon } from './icons.ts';
@@ -133,7 +133,7 @@ export function createRecords<Row extends { id: string | number }>() {
       reading.value = rows().filter(({ id }) => id !== row.id);
     },
     /** Sends a change, and shows it in the row once the server has saved it. */
-    async save(row: Row, values: Partial<Row>, call: Promise<unknown>, successText: string = texts.updated) {
+    async save(row: Row, values: Partial<Row>, call: Call<unknown>, successText: string = texts.updated) {
       const saved = await ask(call, { coversPage: true, successText });
       if (saved) change(row, values);
       return !!saved;

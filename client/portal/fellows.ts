@@ -21,6 +21,7 @@ import { nameContains, searchBox } from '../kit/search.ts';
 import { writeTo } from '../kit/write-to.ts';
 import { genderName } from '../modules/activity/people/details.ts';
 import { facts } from '../modules/activity/people/facts.ts';
+import type { Call } from '../remote/client.ts';
 
 const server = serviceOf(portalPeopleService);
 const sms = serviceOf(fellowSms);
@@ -64,7 +65,7 @@ const messageForm = createForm([{ name: 'text', label: 'Message', kind: 'area', 
 const maySendSms = holds(account, fellowSms.methods.send.right);
 
 /** Sends the typed message. `sendText` makes the call that sends it, as SMS or in the chat. */
-async function sendMessage(sendText: (text: string) => Promise<unknown>) {
+async function sendMessage(sendText: (text: string) => Call<unknown>) {
   if (!messageForm.isValid()) return;
   const sentValues = { ...messageForm.values };
   const reply = await ask(sendText(messageForm.read().text), { coversPage: true, successText: 'Sent Successfully' });

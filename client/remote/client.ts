@@ -36,15 +36,24 @@ export interface Written extends CallOptions {
 /** The options for a record that a person adds with a tap, without writing anything. */
 export const unwritten: Written = { entry: undefined };
 
+/** The property by which the type checker tells a `Call` from other promises. It doesn't exist at run time. */
+declare const isCall: unique symbol;
+/**
+ * What the functions of a `Client` return. The person waits in another way for a call that saves something than for one
+ * that only reads, and only the promise itself tells which it is. `then`, `catch` and async functions return other
+ * promises: `asReading`, `asPartOf` and `asWork` make calls of them.
+ */
+export type Call<T> = Promise<T> & { readonly [isCall]: true };
+
 type AddingCall<Params extends string, Answer, WrittenParam extends unknown[]> = (
   args: CallArgs<Params>,
   ...written: WrittenParam
-) => Promise<Reply<Answer>>;
+) => Call<Reply<Answer>>;
 /** When every parameter is optional, the call can be made without arguments. */
 type OtherCall<Params extends string, Answer> =
   {} extends CallArgs<Params>
-    ? (args?: CallArgs<Params>, options?: CallOptions) => Promise<Reply<Answer>>
-    : (args: CallArgs<Params>, options?: CallOptions) => Promise<Reply<Answer>>;
+    ? (args?: CallArgs<Params>, options?: CallOptions) => Call<Reply<Answer>>
+    : (args: CallArgs<Params>, options?: CallOptions) => Call<Reply<Answer>>;
 /**
  * A function for each method of a service: `notices(args, options?)`, or `addNotice(args, written)` for a method that
  * adds a record. `WrittenParam` is there only for tests: they have no forms, so they can leave `written` out.
@@ -67,14 +76,16 @@ export const onlyReads = (call: Promise<unknown>) => sentCalls.get(call)?.reads 
  */
 export function asReading<T>(work: Promise<T>) {
   sentCalls.set(work, { reads: true, clearInput: undefined });
-  return work;
+  return work as Call<T>;
 }
 /** Makes a promise count as the call for which it waits, for functions that go on when the call has ended. */
 export function asPartOf<T>(call: Promise<unknown>, work: Promise<T>) {
   const sentCall = sentCalls.get(call);
   if (sentCall) sentCalls.set(work, sentCall);
-  return work;
+  return work as Call<T>;
 }
+/** Makes a promise count as a call, for other work that may save something, such as an upload. */
+export const asWork = <T>(work: Promise<T>) => work as Call<T>;
 /** Whether a call saves something, so that the page waits until it has ended. */
 export const saves = (call: Promise<unknown>) => sentCalls.get(call)?.reads === false;
 /** Empties the form whose input a call has saved, so that nobody saves it twice. */

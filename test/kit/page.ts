@@ -46,7 +46,7 @@ import { go, goBack, goHome, type Screen, showConfirm, showMenu, showOverlay } f
 import { nameContains } from '../../client/kit/search.ts';
 import { searchScreen } from '../../client/kit/search-screen.ts';
 import { labelledSwitch, tabBar } from '../../client/kit/tabs.ts';
-import { Refused } from '../../client/remote/client.ts';
+import { asWork, Refused } from '../../client/remote/client.ts';
 import { commonCodes } from '../../contract/codes.ts';
 import { pageSize } from '../../contract/pages.ts';
 import { digits, mail, mobile, money, past, personName, required, text } from '../../contract/rules.ts';
@@ -65,8 +65,8 @@ const state = store({
 });
 
 /* This page has no server. These are the replies to a call that went well and to one that was refused. */
-const successReply = () => wait(200).then(() => ({}));
-const refusal = (code: number, reason = '') => Promise.reject(new Refused(code, { reason }));
+const successReply = () => asWork(wait(200).then(() => ({})));
+const refusal = (code: number, reason = '') => asWork<never>(Promise.reject(new Refused(code, { reason })));
 
 const subjects = [
   { value: '1', label: 'English' },
@@ -257,7 +257,7 @@ const clubs = createLinker({
   linkedHeading: 'Added Clubs',
   othersHeading: 'All Clubs',
   hasSearchBox: true,
-  add: async ({ id }) => ({ key: id }),
+  add: ({ id }) => asWork(Promise.resolve({ key: id })),
   remove: () => successReply(),
 });
 const openClubs = () =>
@@ -414,7 +414,7 @@ const faultyScreen: Screen = {
 
 /** Calls that end in different ways, to see the message that `ask` shows for each. */
 const calls: [label: string, run: () => Promise<unknown>][] = [
-  ['Call that goes well', () => ask(wait(400), { successText: texts.updated, coversPage: true })],
+  ['Call that goes well', () => ask(asWork(wait(400)), { successText: texts.updated, coversPage: true })],
   ['Call without the right', () => ask(refusal(commonCodes.notAllowed))],
   ['Call with a warning', () => ask(refusal(commonCodes.withReason, 'Already taken today'))],
   ['Call with an unknown code', () => ask(refusal(777))],

@@ -8,7 +8,7 @@ import { ask, askNewest } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { createReading } from '../../kit/reading.ts';
 import { scrollToRowAddedBy } from '../../kit/sight.ts';
-import { Refused } from '../../remote/client.ts';
+import { asReading, type Call, Refused } from '../../remote/client.ts';
 import type { CallOptions } from '../../remote/remote.ts';
 
 interface Source<Value> {
@@ -35,12 +35,11 @@ export function createCachedReading<Value>(name: string) {
   async function read(source: Source<Value>) {
     const showingCached = reading.value ? undefined : showCached(source);
     let isRefused = false;
-    const value = await askNewest(name, options =>
-      source.fetch(options).catch(error => {
-        isRefused = error instanceof Refused && error.code === commonCodes.notAllowed;
-        throw error;
-      }),
-    );
+    const noteRefusal = (error: unknown) => {
+      isRefused = error instanceof Refused && error.code === commonCodes.notAllowed;
+      throw error;
+    };
+    const value = await askNewest(name, options => asReading(source.fetch(options).catch(noteRefusal)));
     if (value) {
       void source.writeCache(value);
       return value;
@@ -79,7 +78,7 @@ export function createCachedReading<Value>(name: string) {
      * Sends a change, and returns the reply or, when the change failed, undefined. It doesn't wait until the value has
      * been read again, so that a form closes at once and nobody sends it twice.
      */
-    async save<Reply>(call: Promise<Reply>, { successText, onFailure }: SaveOptions = {}) {
+    async save<Reply>(call: Call<Reply>, { successText, onFailure }: SaveOptions = {}) {
       const reply = await ask(call, { coversPage: true, successText });
       if (reply) void scrollToRowAddedBy(renew);
       // A colleague may have changed or deleted the record, or only the reply was lost.

@@ -9,7 +9,7 @@ import { ask } from '../../kit/ask.ts';
 import { createForm, type Field } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { go, type HeadingAction } from '../../kit/screens.ts';
-import { asReading, changesSoFar } from '../../remote/client.ts';
+import { asReading, type Call, changesSoFar } from '../../remote/client.ts';
 import { type SampledSection, sampleButtons } from './samples.ts';
 import { type Saved, save } from './server.ts';
 
@@ -20,7 +20,7 @@ interface Section<Name extends FormName> {
   /** Loads the stored texts. The field of a missing text is empty. */
   read(): Promise<object | undefined>;
   /** `changed` has the names of the changed fields, `seen` their former texts. */
-  save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
+  save(values: Values<Name> & { changed: string; seen: string[] }): Call<Saved>;
   /** The section whose sample texts are offered for the form's long field. */
   samplesFor?(): SampledSection;
   /** Shown below the fields, such as a picture. A picture has a "Save" of its own, which calls `saveTexts` too. */
@@ -62,7 +62,7 @@ export function formSection<Name extends FormName>(name: Name, section: Section<
   /** Runs after each save: a colleague may have changed the texts, or a call may have saved them without a reply. */
   async function takeStored() {
     const changesBefore = changesSoFar();
-    const record = await ask(section.read(), { quiet: true });
+    const record = await ask(asReading(section.read()), { quiet: true });
     // After a save during this request, the record is outdated. That save loads it again.
     if (record && changesBefore === changesSoFar()) form.takeNewer(textsOf(record));
   }

@@ -6,6 +6,7 @@ import { previewAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
 import { showMenu } from '../../kit/screens.ts';
 import { upload } from '../../kit/upload.ts';
+import type { Call } from '../../remote/client.ts';
 import { type Saved, save } from './server.ts';
 
 /** The module code of the website's uploads. */
@@ -18,7 +19,7 @@ interface PictureButton {
   /** The picture, as a stored list of one file. */
   picture: string | null | undefined;
   /** Saves the picture. An empty text deletes it. */
-  savePicture(picture: string): Promise<Saved>;
+  savePicture(picture: string): Call<Saved>;
   /** Called after a save, with the new picture. */
   onSaved(picture: string): void;
   /** Saves the texts beside the picture. People who tap "Save" under a new picture expect this. */

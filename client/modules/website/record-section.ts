@@ -7,7 +7,7 @@ import { formScreen } from '../../kit/form-screen.ts';
 import { texts } from '../../kit/messages.ts';
 import { createRecords, recordRow } from '../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen, screenOnTop } from '../../kit/screens.ts';
-import { asReading, type Written } from '../../remote/client.ts';
+import { asReading, type Call, type Written } from '../../remote/client.ts';
 import { formSection, type Values } from './form-section.ts';
 import type { SampledSection } from './samples.ts';
 import { type Saved, save } from './server.ts';
@@ -20,12 +20,12 @@ interface Section<Name extends FormName, Row> {
   addTitle?: string;
   read(): Promise<readonly Row[]>;
   /** Saves a new record from its form. A section has either this function or `addAtOnce`. */
-  add?(values: Values<Name>, written: Written): Promise<Saved>;
+  add?(values: Values<Name>, written: Written): Call<Saved>;
   /** Creates an empty record as soon as the button is tapped. People fill it in afterwards. */
-  addAtOnce?(): Promise<Saved>;
-  change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
+  addAtOnce?(): Call<Saved>;
+  change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Call<Saved>;
   /** `seen` has the record's texts as they are on the screen, in the order of the form. */
-  remove(row: Row, seen: string[]): Promise<Saved>;
+  remove(row: Row, seen: string[]): Call<Saved>;
   /** Whether a record can't be deleted. */
   isPermanent?(row: Row): boolean;
   describe(row: Row): { title: string; note?: string | undefined };

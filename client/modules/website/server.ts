@@ -6,7 +6,7 @@ import { context } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { texts } from '../../kit/messages.ts';
-import { connect } from '../../remote/client.ts';
+import { type Call, connect } from '../../remote/client.ts';
 import { policies } from '../../remote/policy.ts';
 
 /** `serviceOf` would call the account's server, but the websites can have one of their own. */
@@ -26,7 +26,7 @@ export async function loadTicks() {
   return !!reply;
 }
 /** Waits for a call that changes the website, and shows the new ticks from its reply. */
-export async function save<Reply extends Saved>(call: Promise<Reply>, successText: string = texts.saved) {
+export async function save<Reply extends Saved>(call: Call<Reply>, successText: string = texts.saved) {
   const reply = await ask(call, { coversPage: true, successText });
   if (reply) state.ticks = readTicks(reply.ticks);
   return reply;

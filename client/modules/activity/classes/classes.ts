@@ -16,7 +16,7 @@ import { ask } from '../../../kit/ask.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
 import { go } from '../../../kit/screens.ts';
-import type { Written } from '../../../remote/client.ts';
+import type { Call, Written } from '../../../remote/client.ts';
 import { chooseClass, classWord, readClasses } from './choosing.ts';
 
 const school = serviceOf(classService);
@@ -58,12 +58,12 @@ export interface Named {
   name: string;
 }
 /** Waits until a new name is saved, and returns its row. Undefined when the call was refused. */
-async function saveNew(name: string, call: Promise<{ id: number }>): Promise<Named | undefined> {
+async function saveNew(name: string, call: Call<{ id: number }>): Promise<Named | undefined> {
   const reply = await ask(call, { coversPage: true, successText: texts.added });
   return reply && { id: String(reply.id), name };
 }
-const saveName = (call: Promise<unknown>) => ask(call, { coversPage: true, successText: texts.updated });
-const saveRemoval = (call: Promise<unknown>, successText: string = texts.deleted) =>
+const saveName = (call: Call<unknown>) => ask(call, { coversPage: true, successText: texts.updated });
+const saveRemoval = (call: Call<unknown>, successText: string = texts.deleted) =>
   ask(call, { coversPage: true, successText });
 
 /** The head branch keeps the classes and subjects, and all other branches have the same ones. */

@@ -10,6 +10,7 @@ import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { texts } from '../../../kit/messages.ts';
 import { showOverlay } from '../../../kit/screens.ts';
+import type { Call } from '../../../remote/client.ts';
 import { moduleTexts } from '../texts.ts';
 
 const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: digits(1, 6) }]);
@@ -65,7 +66,7 @@ const forNewNumber: Reason = {
  */
 export async function saveWithProof<T extends object>(
   number: string,
-  save: (code?: string) => Promise<T>,
+  save: (code?: string) => Call<T>,
   reason = forNewNumber,
 ) {
   let code: string | undefined;

@@ -13,6 +13,7 @@ import { studentCount } from '../../../kit/people.ts';
 import { figure } from '../../../kit/record-table.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import type { Call } from '../../../remote/client.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { noClasses } from '../classes/choosing.ts';
 import { may } from '../institute.ts';
@@ -31,7 +32,7 @@ export type Place = Pick<SchoolPlace, 'id' | 'name' | 'students' | 'classId' | '
  * same places in both lists, but in "used" it counts only students who were not promoted yet.
  */
 type PlaceList = 'used' | 'all';
-function readPlaces(list: PlaceList, options?: CallOptions): Promise<{ places: Place[] }> {
+function readPlaces(list: PlaceList, options?: CallOptions): Call<{ places: Place[] }> {
   if (!isSchool) return coaching.places({ list }, options);
   return school.places({ counts: list === 'all' ? 'everybody' : 'waiting' }, options);
 }

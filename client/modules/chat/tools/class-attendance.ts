@@ -13,6 +13,7 @@ import { notLoaded } from '../../../kit/no-rows.ts';
 import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
+import type { Call } from '../../../remote/client.ts';
 import { chat, type Group } from '../state.ts';
 import { noSubjects } from '../texts.ts';
 import {
@@ -118,11 +119,11 @@ function parametersToSave(
 interface SheetOptions {
   /** Whether the sheet has boxes for students who came late. */
   marksLate: boolean;
-  load(): Promise<SubjectSheet>;
+  load(): Call<SubjectSheet>;
   save(
     parameters: ReturnType<typeof parametersToSave>,
     isCorrection: boolean,
-  ): Promise<{ isOutdated?: boolean | undefined }>;
+  ): Call<{ isOutdated?: boolean | undefined }>;
   /** The id of the chosen subject. */
   subject?(): string;
   isOnView(): boolean;

@@ -11,6 +11,7 @@ import { noRows, notLoaded } from '../../../kit/no-rows.ts';
 import { room, type SideColumn } from '../../../kit/room.ts';
 import type { Pad } from '../../../kit/scores.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
+import type { Call } from '../../../remote/client.ts';
 import { mayLeaveSheet, noStudentsYet } from './sheets.ts';
 import { type ChangedRow, createTypedScores, type SavedRow } from './typed-scores.ts';
 
@@ -34,7 +35,7 @@ interface Sheet<S extends Subject> {
   load(subject: S, options?: { inBackground: boolean }): Promise<readonly SavedRow[] | undefined>;
   /** The keys with which the scores of a subject are typed. */
   pad(subject: S | undefined): Pad;
-  save(subject: S, rows: readonly ChangedRow[]): Promise<unknown>;
+  save(subject: S, rows: readonly ChangedRow[]): Call<unknown>;
   /** The message after a save. */
   successText: string;
 }

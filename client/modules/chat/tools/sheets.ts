@@ -7,6 +7,7 @@ import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { isLeavingDuringSave, leaveUnsaved } from '../../../kit/screens.ts';
+import type { Call } from '../../../remote/client.ts';
 import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
@@ -83,7 +84,7 @@ interface PeopleSheet<Row> {
 interface SheetOptions<Loaded, Person, Row> {
   group: Group;
   sheet: PeopleSheet<Row>;
-  load(): Promise<Loaded>;
+  load(): Call<Loaded>;
   /** The row of a person. Its boxes are ticked as the server has saved them. */
   rowOf(person: Person, loaded: Loaded): Row;
   /** Whether today's attendance of this person is stored. */

@@ -9,7 +9,7 @@ import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { askSure, go } from '../../../kit/screens.ts';
-import type { Written } from '../../../remote/client.ts';
+import type { Call, Written } from '../../../remote/client.ts';
 import type { PromotionPage } from './open-promotion.ts';
 import { server } from './records.ts';
 
@@ -18,13 +18,13 @@ interface RecordKind<Name extends string> {
   /** The title of the form, also when it changes a record. */
   title: string;
   fields: readonly (Field & { name: Name })[];
-  add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;
+  add(values: Record<Name, string> & { promotion: string }, written: Written): Call<unknown>;
   /**
    * `changed` names the changed fields, and `seen` has what they held before. With both, the server notices when a
    * colleague has changed the same fields.
    */
-  change(id: string, values: Record<Name, string> & { changed: string; seen: string[] }): Promise<unknown>;
-  remove(id: string): Promise<unknown>;
+  change(id: string, values: Record<Name, string> & { changed: string; seen: string[] }): Call<unknown>;
+  remove(id: string): Call<unknown>;
   /** The page's records of this kind; undefined until the page has loaded. */
   recordsOf(page: PromotionPage): readonly (Record<Name, string> & { id: string })[] | undefined;
 }

@@ -1,6 +1,7 @@
 /** The promotion whose page is open, and the content of this page. */
 import { ask } from '../../../kit/ask.ts';
 import { createReading } from '../../../kit/reading.ts';
+import type { Call } from '../../../remote/client.ts';
 import { state } from '../records.ts';
 import { reloadPromotions, server } from './records.ts';
 
@@ -21,7 +22,7 @@ export function createPromotionPage(id: string) {
      * Answers whether the call succeeded. The page is read again in any case: a call may have saved something although
      * its reply was lost, and colleagues may have changed the page too.
      */
-    async save(call: Promise<unknown>, successText?: string) {
+    async save(call: Call<unknown>, successText?: string) {
       const saved = await ask(call, successText ? { successText } : {});
       await content.refresh();
       return !!saved;

@@ -4,6 +4,7 @@ import { promotionService } from '../../../../contract/services/promotions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
+import type { Call } from '../../../remote/client.ts';
 import { community, state } from '../records.ts';
 import { rights } from '../rights.ts';
 
@@ -19,7 +20,7 @@ export async function reloadPromotions() {
   if (reply) state.promotions = reply.promotions;
 }
 /** Sends a change of a promotion. After a failure the list is loaded again: a colleague may have changed it. */
-export const saveOrReload = <T>(call: Promise<T>, successText?: string) =>
+export const saveOrReload = <T>(call: Call<T>, successText?: string) =>
   ask(call, { onFailure: reloadPromotions, successText });
 
 export const changeInList = (id: string, fields: Partial<PromotionRow>) => {

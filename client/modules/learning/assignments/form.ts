@@ -12,6 +12,7 @@ import { texts } from '../../../kit/messages.ts';
 import { go, isOnTop } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
+import type { Call } from '../../../remote/client.ts';
 import { courses } from '../courses/server.ts';
 import { notPast } from '../months.ts';
 import { service } from './assignment.ts';
@@ -41,7 +42,7 @@ const emptyLists = () => {
 /** Loads the lists that depend on the choice in `field`. `call` gets the chosen key. */
 async function fillLists<Reply>(
   field: FieldWithLists,
-  call: (key: string) => Promise<Reply>,
+  call: (key: string) => Call<Reply>,
   toLists: (reply: Reply) => Partial<typeof lists>,
 ) {
   const key = form.values[field];

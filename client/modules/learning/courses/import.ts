@@ -14,6 +14,7 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
+import type { Call } from '../../../remote/client.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { moduleTexts } from '../texts.ts';
 import { loadSubjects } from './subjects.ts';
@@ -40,12 +41,12 @@ interface Subject {
  */
 interface Page<Reply> {
   title: string;
-  readClasses(): Promise<{ classes: readonly Class[] }>;
-  readSubjects(schoolClass: Class, options: CallOptions): Promise<Reply>;
+  readClasses(): Call<{ classes: readonly Class[] }>;
+  readSubjects(schoolClass: Class, options: CallOptions): Call<Reply>;
   /** The subjects that are left to choose from. */
   subjectsIn(reply: Reply): readonly Subject[];
   view(subjects: readonly Subject[], reply: Reply): TemplateResult;
-  send(chosen: readonly Subject[], schoolClass: Class): Promise<unknown>;
+  send(chosen: readonly Subject[], schoolClass: Class): Call<unknown>;
   /** The message after a save. */
   successText: string;
 }
@@ -186,7 +187,7 @@ const openSubjectLinks = pageOpener({
   successText: texts.updated,
 });
 /** Waits for a call that copies what is new at the head branch, and then shows the message `successText`. */
-async function sync(call: Promise<unknown>, successText: string) {
+async function sync(call: Call<unknown>, successText: string) {
   if (await ask(call, { coversPage: true, successText })) void loadSubjects();
 }
 

@@ -10,7 +10,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { go, type MenuItem, showMenu } from '../../../kit/screens.ts';
-import { unwritten } from '../../../remote/client.ts';
+import { type Call, unwritten } from '../../../remote/client.ts';
 import { moduleTexts } from '../texts.ts';
 import { endOf } from '../times.ts';
 import { changeExam } from './form.ts';
@@ -44,7 +44,7 @@ const areYouSureBeforeEnd =
 /** A menu entry that asks for confirmation, sends the call and then calls `afterSuccess`. */
 const confirmedItem = (
   label: string,
-  call: () => Promise<unknown>,
+  call: () => Call<unknown>,
   afterSuccess: () => unknown,
   { successText = texts.updated, confirm = areYouSure }: { successText?: string; confirm?: string } = {},
 ): MenuItem => ({

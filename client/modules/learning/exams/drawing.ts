@@ -16,6 +16,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { go, leaveUnsaved, type Screen, showConfirm } from '../../../kit/screens.ts';
 import { typed } from '../../../kit/typed.ts';
+import { asWork } from '../../../remote/client.ts';
 import { type Brush, brushes, colourTrack, inkOf, paint, pointAt, type Stroke, widthOf, withStep } from './brush.ts';
 import { sittings } from './staff.ts';
 
@@ -245,7 +246,7 @@ async function uploadDrawing() {
 }
 async function save() {
   if (!bitmap) return;
-  const id = await ask(uploadDrawing(), { coversPage: true });
+  const id = await ask(asWork(uploadDrawing()), { coversPage: true });
   if (id) await showReplacement(id);
   else if (await takeColleaguesPicture()) {
     say('A colleague has drawn on this photo meanwhile. Save again to add your drawing.', 'note');

@@ -10,6 +10,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { closeScreen, go, optionsButton, showMenu } from '../../../kit/screens.ts';
+import type { Call } from '../../../remote/client.ts';
 import { optionList, paperView } from '../paper-view.ts';
 import { addQuestion, changeQuestion } from './question-form.ts';
 import { exams, headingOf, isAuthor } from './staff.ts';
@@ -81,7 +82,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
   );
 }
 /** The menu item that deletes a section or a question, by the given call. */
-const deletionItem = (call: () => Promise<unknown>) => ({
+const deletionItem = (call: () => Call<unknown>) => ({
   label: 'Delete',
   danger: true,
   confirm: 'Are you sure ?',

@@ -23,6 +23,7 @@ import { checkRule } from '../../../kit/rules.ts';
 import { go } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { typed } from '../../../kit/typed.ts';
+import type { Call } from '../../../remote/client.ts';
 import { optionList, paperView } from '../paper-view.ts';
 import { moduleTexts } from '../texts.ts';
 import { lateText } from '../times.ts';
@@ -38,7 +39,7 @@ type Tab = (typeof tabs)[number];
 type Answer = CheckedAnswer;
 interface Sheet {
   /** Asks the server for the answers as they are now. */
-  readAnswers(): Promise<{ answers: readonly Answer[] }>;
+  readAnswers(): Call<{ answers: readonly Answer[] }>;
   answers: readonly Answer[];
   /** False if the student has never opened the exam: then there is nothing to mark. */
   mayMark: boolean;

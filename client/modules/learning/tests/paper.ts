@@ -12,6 +12,7 @@ import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure } from '../../../kit/screens.ts';
 import { lastSaveHadNoReply } from '../../../kit/waiting.ts';
+import { asWork } from '../../../remote/client.ts';
 import { onAnswerInOtherWindow, onRefusals, saveAnswer, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
@@ -116,7 +117,7 @@ async function allChoices({ questions, key: sheet, choices }: OpenedPaper, { isK
 }
 async function loadPaper(test: GivenTest) {
   // Until the list has the student's sheet, the phone can't tell which choices belong to this test, and sends them all.
-  const areAllSent = await ask(test.sheet ? sendChoices(test.sheet) : sendAll(), { coversPage: true });
+  const areAllSent = await ask(asWork(test.sheet ? sendChoices(test.sheet) : sendAll()), { coversPage: true });
   // After the end the paper comes with the right answers. Once a student has seen them, the server accepts no more
   // choices, so all have to be sent before.
   if (!areAllSent && endOf(test) <= clock.now()) {
@@ -200,7 +201,7 @@ export async function saveNow() {
 async function review({ areChoicesSent = false } = {}) {
   countdown.stop();
   paper.isOpen = false;
-  const areAllSent = areChoicesSent || (await ask(sendChoices(), { coversPage: true }));
+  const areAllSent = areChoicesSent || (await ask(asWork(sendChoices()), { coversPage: true }));
   if (!areAllSent) return say(keptText, 'note');
   const isOver = await refresh(test => ask(server.answerKey({ test }), { coversPage: true }));
   // If the phone's clock was ahead, the test is still running by the server's clock.
@@ -214,7 +215,7 @@ function endTest() {
 export async function submit() {
   if (!(await askSure(`Submit: ${paper.test.title}`))) return;
   if (!connection.online) return say(keptText, 'note');
-  await ask(sendAll(), { coversPage: true });
+  await ask(asWork(sendAll()), { coversPage: true });
   // A submitted test accepts no more choices, so those that are not sent yet travel with the call that submits it. Each
   // has its time, because the student may have chosen something else on another phone since.
   const waiting = await unsentChoices();
