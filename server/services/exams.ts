@@ -66,11 +66,11 @@ import { serve } from '../remoting.ts';
 
 /** Refuses an edit after which stored answers would name other options. */
 const optionsAreFixed = refuse(
-  'Students have this question already: its options keep their places. Wrong words can still be mended.',
+  'Students have this question already: its options keep their places. Wrong words can still be corrected.',
 );
 /** Refuses to delete a question that students may be answering, on phones that have sent nothing yet. */
 const questionIsFixed = refuse(
-  'Students have this question already: it stays until the exam is over. Wrong words can still be mended.',
+  'Students have this question already: it stays until the exam is over. Wrong words can still be corrected.',
 );
 /** Refuses to delete a section that has questions, or a question that has sub questions or answers. */
 const inUse = { errorCode: learningCodes.inUse };
