@@ -28,24 +28,22 @@ import {
   withLine,
 } from './written-file.ts';
 
-const wholeNumber = value('whole number', text => (/^\d{1,9}$/.test(text) ? Number(text) : undefined));
-const percent = value('percentage', text =>
+const wholeNumber = value('a whole number', text => (/^\d{1,9}$/.test(text) ? Number(text) : undefined));
+const percent = value('a percentage', text =>
   /^\d{1,3}(\.\d+)?$/.test(text) && Number(text) <= 100 ? Number(text) : undefined,
 );
-const inRupees = 'amount in rupees, as 5000 or 1200.50';
+const inRupees = 'an amount in rupees, such as 5000 or 1200.50';
 const amount = value(inRupees, paise);
 /** An amount above zero. */
 const price = value(inRupees, text => paise(text) || undefined);
-const numberOfDays = value('number of days, as "30 days"', text => {
+const numberOfDays = value('a number of days, such as "30 days"', text => {
   const match = /^(\d{1,3})( days?)?$/.exec(text);
   return match ? Number(match[1]) : undefined;
 });
-const day = value('day, as 2027-03-31', text => (isDay(text) ? text : undefined));
+const day = value('a day, such as 2027-03-31', text => (isDay(text) ? text : undefined));
 export const resultParts = ['marks', 'highest', 'grade points', 'grades', 'remarks'] as const;
-const resultPart = value(`part of results, which have ${resultParts.join(', ')}`, text =>
-  resultParts.find(part => part === text),
-);
-const phone = value('mobile number of ten digits', text => {
+const resultPart = value(`one of ${resultParts.join(', ')}`, text => resultParts.find(part => part === text));
+const phone = value('a mobile number of ten digits', text => {
   const number = phoneNumber(text);
   return isPhone(number) ? number : undefined;
 });
@@ -76,7 +74,7 @@ export const usualRules = record(rules)(undefined, new ParsedFile(new LineCounte
 type Folders = Entry<Folders>[];
 /** Stands where no more folders may follow. */
 const noFolders: ReadNode<Folders> = (node, file) => {
-  if (!isMissing(node)) file.refuse(node, 'Folders lie at most in two others.');
+  if (!isMissing(node)) file.refuse(node, 'A folder can be inside two others at most.');
   return [];
 };
 /** Reads the names of folders, each with the folders inside it: "2026", in it "Class 7", and in this "Maths". */
@@ -84,9 +82,9 @@ const folders = namedEntries(namedEntries(namedEntries(noFolders)));
 
 const institute = record({
   /** The institute's id. It never changes, because a changed file finds its institute by this number. */
-  number: withLine(value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
+  number: withLine(value('a whole number above 0', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
   name,
-  kind: withLine(value('kind: "school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),
+  kind: withLine(value('"school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),
   /**
    * Whether the institute has worksheets. Without this line it has them. Only an institute with the number
    * `worksheetsOnlyInstitute` needs the line. Its students see nothing but worksheets, so whoever takes this number has to
@@ -158,10 +156,10 @@ export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
 
 /** The reader's own messages are for programmers. These say what somebody has to write instead, by the mistake's code. */
 const textsOfFaults: Partial<Record<string, string>> = {
-  MULTILINE_IMPLICIT_KEY: 'Behind each name come a colon and a blank, as in "name: Hill School".',
+  MULTILINE_IMPLICIT_KEY: 'Each name needs a colon and a space behind it, as in "name: Hill School".',
   BLOCK_AS_IMPLICIT_KEY:
-    'A text that contains a colon stands in quotes, and each line begins exactly below the others of its kind.',
-  DUPLICATE_KEY: 'This name stands there twice.',
+    'A text that contains a colon needs quotes, and each line has to begin exactly below the others of its kind.',
+  DUPLICATE_KEY: 'This name is listed twice.',
 };
 
 /**
@@ -210,7 +208,7 @@ function checkGrades(grades: Institute['grades'], refuse: Refuse) {
     }
     before = grade;
   }
-  if (before && before.value.to < 100) refuse(before.line, 'The highest grade ends at 100.');
+  if (before && before.value.to < 100) refuse(before.line, 'The highest grade has to end at 100.');
 }
 /** Checks that no class has two prices with the same name. */
 function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
@@ -219,7 +217,7 @@ function checkPrices(prices: Institute['class prices'], refuse: Refuse) {
   );
   for (const [index, { line, name, classes }] of allPrices.entries()) {
     const other = allPrices.slice(0, index).find(one => one.name === name && overlap(one.classes, classes));
-    if (other) refuse(line, `The price ${name} stands in line ${other.line} already, for the same class.`);
+    if (other) refuse(line, `The price ${name} is already in line ${other.line}, for the same class.`);
   }
 }
 
@@ -245,12 +243,12 @@ function checkCoaching(
 
 /** Checks that there is a branch with an administrator, and that no two branches have the same name. */
 function checkBranches(branches: Institute['branches'], refuse: Refuse) {
-  if (!branches.length) refuse(1, 'An institute has at least one branch.');
+  if (!branches.length) refuse(1, 'An institute needs at least one branch.');
   else if (!branches.some(({ value }) => value.administrators.length))
-    refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
+    refuse(branches[0]!.line, 'At least one branch needs an administrator, who signs in first.');
   for (const [index, { line, name }] of branches.entries()) {
     const other = branches.slice(0, index).find(one => one.name.toLowerCase() === name.toLowerCase());
-    if (other) refuse(line, `The branch ${name} stands in line ${other.line} already.`);
+    if (other) refuse(line, `The branch ${name} is already in line ${other.line}.`);
   }
 }
 /** Checks that in each class teachers enter marks for only one exam. */
@@ -266,16 +264,16 @@ function checkPolls({ polls, branches }: Institute, refuse: Refuse) {
   for (const [index, { text, branch, class: className, questions }] of polls.entries()) {
     if (branch.value && !branches.some(({ name }) => name === branch.value))
       refuse(branch.line, `There is no branch ${branch.value}.`);
-    if (!questions.length) refuse(text.line, 'A poll has at least one question.');
+    if (!questions.length) refuse(text.line, 'A poll needs at least one question.');
     // A changed file finds its polls by their texts, so two polls for the same people need different ones.
     const other = polls.slice(0, index).find(one => {
       // A poll that names no branch is for all branches.
       const sharesBranch = !branch.value || !one.branch.value || one.branch.value === branch.value;
       return sharesBranch && one.text.value === text.value && one.class === className;
     });
-    if (other) refuse(text.line, `This poll stands in line ${other.text.line} already, for the same people.`);
+    if (other) refuse(text.line, `This poll is already in line ${other.text.line}, for the same people.`);
     for (const { line, value: answers } of questions) {
-      if (answers.length < 2 || answers.length > 5) refuse(line, 'A question has two to five answers.');
+      if (answers.length < 2 || answers.length > 5) refuse(line, 'A question needs two to five answers.');
     }
   }
 }
@@ -300,9 +298,10 @@ function check(institute: Institute, refuse: Refuse) {
   checkBranches(institute.branches, refuse);
   if (activities[0] && !merchant) refuse(activities[0].line, 'Activities are paid for online, which needs a merchant.');
   if (areas.value.length && areas.value.length < areaCount)
-    refuse(areas.line, `A school chooses ${areaCount} rating areas: here are fewer.`);
+    refuse(areas.line, `A school chooses ${areaCount} rating areas, and this file has fewer.`);
   if (institute.kind.value === orgTypes.coaching) checkCoaching(institute, refuse);
-  if (graded.value[0] && !grades[0]) refuse(graded.line, 'Graded subjects are marked in grades: here are none.');
+  if (graded.value[0] && !grades[0])
+    refuse(graded.line, 'Graded subjects are marked in grades, and this file has none.');
   checkGrades(grades, refuse);
   checkPrices(institute['class prices'], refuse);
   checkExams(institute['term exams'], refuse);

@@ -9,7 +9,7 @@ import { FileFaults } from './written-file.ts';
 const [path] = process.argv.slice(2);
 // No other user of this machine may read the files that this command writes.
 process.umask(0o077);
-const readErrors = { ENOENT: 'There is no file', EISDIR: 'This is a folder and no file:', EACCES: 'You may not read' };
+const readErrors = { ENOENT: 'There is no file', EISDIR: 'This is a folder, not a file:', EACCES: 'You may not read' };
 function readBytes(file: string) {
   try {
     return readFileSync(file);

@@ -133,80 +133,83 @@ export function faultsOf(chosen: typeof settings) {
     for (const site of sites) {
       need(
         URL.canParse(site) && new URL(site).origin === site,
-        `${name} has "${site}", which is no address as "https://app.example.org".`,
+        `${name} has "${site}", which is not an address such as "https://app.example.org".`,
       );
     }
   }
-  need(Number.isInteger(port) && port >= 0 && port < 65_536, 'PORT is a number below 65536.');
-  need(storage > 0, 'ORVELLIUM_STORAGE is a number of gigabytes.');
-  need(examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS is a number.');
+  need(Number.isInteger(port) && port >= 0 && port < 65_536, 'PORT has to be a number below 65536.');
+  need(storage > 0, 'ORVELLIUM_STORAGE has to be a number of gigabytes.');
+  need(examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS has to be a number.');
   // The first proxy is the one on this machine, which no variable names. The others are addresses, ranges as
   // "10.0.0.0/8", or the web server's names for private networks, "linklocal" and "uniquelocal".
   for (const proxy of proxies.slice(1)) {
     need(
       isIP(proxy.replace(/\/.*/, '')) || /^(link|unique)local$/.test(proxy),
-      `ORVELLIUM_PROXIES has "${proxy}", which is no IP address.`,
+      `ORVELLIUM_PROXIES has "${proxy}", which is not an IP address.`,
     );
   }
   needOrigins('ORVELLIUM_ORIGINS', origins);
   needOrigins('ORVELLIUM_PORTAL_SITES', portalSites);
   need(
     !domain || origins.every(origin => `.${hostOf(origin)}`.endsWith(domain)),
-    'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
+    'ORVELLIUM_DOMAIN has to be a part of every address in ORVELLIUM_ORIGINS. Otherwise nobody could sign in there.',
   );
   need(
     !database || /^postgres(ql)?:/.test(database),
-    'ORVELLIUM_DATABASE is no address as "postgres://user:password@host/orvellium".',
+    'ORVELLIUM_DATABASE is not an address such as "postgres://user:password@host/orvellium".',
   );
   // The folder of the build is missing only until the first build.
   need(
     archives === archivesOfBuild || isFolder(archives),
-    'ORVELLIUM_ARCHIVES names no folder: no phone could install the app.',
+    'ORVELLIUM_ARCHIVES does not name a folder: no phone could install the app.',
   );
-  need(!bank || isFile(bank), 'ORVELLIUM_BANK names no file.');
+  need(!bank || isFile(bank), 'ORVELLIUM_BANK does not name a file.');
   for (const host of pushServices)
-    need(isHost(host), `ORVELLIUM_PUSH_SERVICES has "${host}", which is no host as "push.example.org".`);
+    need(isHost(host), `ORVELLIUM_PUSH_SERVICES has "${host}", which is not a host such as "push.example.org".`);
   for (const [name, host] of [
     ['ORVELLIUM_FILE_SERVER', chosen.fileServer],
     ['ORVELLIUM_BOX_SERVER', chosen.boxServer],
   ] as const)
-    need(isHost(host), `${name} has "${host}", which is no label of a host as "files".`);
-  need(isWebAddress(videoSite), 'ORVELLIUM_VIDEO_SITE is no address.');
-  need(!viewer || isWebAddress(viewer), 'ORVELLIUM_VIEWER is no address.');
+    need(isHost(host), `${name} has "${host}", which is not the label of a host, such as "files".`);
+  need(isWebAddress(videoSite), 'ORVELLIUM_VIDEO_SITE is not an address.');
+  need(!viewer || isWebAddress(viewer), 'ORVELLIUM_VIEWER is not an address.');
   const { store, trial } = chosen.deployment;
-  need(!store || isWebAddress(store), 'ORVELLIUM_STORE is no address.');
-  need(trial || !env.ORVELLIUM_TRIAL, 'ORVELLIUM_TRIAL is a number and its password, as "9999990000:1234".');
+  need(!store || isWebAddress(store), 'ORVELLIUM_STORE is not an address.');
+  need(
+    trial || !env.ORVELLIUM_TRIAL,
+    'ORVELLIUM_TRIAL has to be a number and its password, such as "9999990000:1234".',
+  );
   // The demo runs without the settings below.
   if (demo) return faults;
   need(
     origins.length,
-    'ORVELLIUM_ORIGINS is missing: the address where people open the app, as "https://app.example.org".',
+    'ORVELLIUM_ORIGINS is missing: the address where people open the app, such as "https://app.example.org".',
   );
   need(
     sms.url,
-    'ORVELLIUM_SMS_URL is missing: the address of the gateway that sends SMS. Nobody could sign in without.',
+    'ORVELLIUM_SMS_URL is missing: the address of the gateway that sends SMS. Nobody could sign in without it.',
   );
   const smsRequest = sms.url + sms.body;
   const namesNumberAndText = smsRequest.includes('{to}') && smsRequest.includes('{text}');
   need(
     !sms.url || (isWebAddress(sms.url) && namesNumberAndText),
-    'ORVELLIUM_SMS_URL is an address, and it or ORVELLIUM_SMS_BODY names {to} and {text}.',
+    'ORVELLIUM_SMS_URL has to be an address, and it or ORVELLIUM_SMS_BODY has to contain {to} and {text}.',
   );
   need(
     !URL.canParse(sms.url) || !new URL(sms.url).username,
-    'ORVELLIUM_SMS_URL has a user and a password. They belong in ORVELLIUM_SMS_HEADERS, as "Authorization: Basic ...".',
+    'ORVELLIUM_SMS_URL has a user and a password. They belong in ORVELLIUM_SMS_HEADERS, as in "Authorization: Basic ...".',
   );
   for (const header of sms.headers) {
     need(
       /^[\w-]+:./.test(header),
-      'ORVELLIUM_SMS_HEADERS has a header without a name and ":", as "Authorization: ...".',
+      'ORVELLIUM_SMS_HEADERS has a header that does not begin with a name and ":", as "Authorization: ..." does.',
     );
     // Quotes that a text program has made round, for example, can't be sent.
-    need(/^[\t -~\u0080-\u00ff]*$/.test(header), 'ORVELLIUM_SMS_HEADERS has a sign that no header can have.');
+    need(/^[\t -~\u0080-\u00ff]*$/.test(header), 'ORVELLIUM_SMS_HEADERS has a character that no header can have.');
   }
   need(
     !mail.server || isMailServer(mail.server),
-    'ORVELLIUM_MAIL_SERVER is no address as "smtps://user:password@host".',
+    'ORVELLIUM_MAIL_SERVER is not an address such as "smtps://user:password@host".',
   );
   need(
     Boolean(mail.server) === Boolean(mail.from),

@@ -48,14 +48,14 @@ const typedText = (node: Node | null | undefined) => {
 };
 /**
  * Reads a single value, such as a day. `read` returns undefined for a text that isn't one. The mistake is then reported
- * with the name in `what`, as in: "31 April" is no day.
+ * with the name in `what`, as in: "31 April" is not a day.
  */
 export const value =
   <T>(what: string, read: (text: string) => T | undefined): ReadNode<T> =>
   (node, file) => {
     const text = typedText(node);
     const result = text === undefined ? undefined : read(text);
-    if (result === undefined) file.refuse(node, text ? `"${text}" is no ${what}.` : `Here stands ${what}.`);
+    if (result === undefined) file.refuse(node, text ? `"${text}" is not ${what}.` : `This needs ${what}.`);
     // Undefined after a mistake. Nobody uses that value, because a file with mistakes is refused as a whole.
     return result as T;
   };
@@ -64,8 +64,8 @@ export const optional =
   (node, file) =>
     isMissing(node) ? defaultValue : read(node, file);
 
-export const name = value('name of up to 100 signs', text => (text && text.length <= 100 ? text : undefined));
-export const text = value('text', text => text || undefined);
+export const name = value('a name of up to 100 letters', text => (text && text.length <= 100 ? text : undefined));
+export const text = value('a text', text => text || undefined);
 
 /** A list of values. A list with one value can be written without brackets. */
 export const list =
@@ -81,7 +81,7 @@ export const nameList: ReadNode<string[]> = (node, file) => {
   const allNames = list(name)(node, file);
   for (const [index, listedName] of allNames.entries()) {
     const isDuplicate = listedName && allNames.indexOf(listedName) < index;
-    if (isDuplicate) file.refuse(isSeq<Node>(node) ? node.items[index] : node, `"${listedName}" stands there twice.`);
+    if (isDuplicate) file.refuse(isSeq<Node>(node) ? node.items[index] : node, `"${listedName}" is listed twice.`);
   }
   return allNames;
 };
@@ -111,7 +111,7 @@ export const namedEntries =
   (node, file) => {
     if (isMissing(node)) return [];
     if (!isMap<Node, Node>(node)) {
-      file.refuse(node, 'Here stand names, each on a line of its own and followed by a colon and a blank.');
+      file.refuse(node, 'This needs names, each on a line of its own and followed by a colon and a space.');
       return [];
     }
     return node.items.map(({ key, value }) => {
@@ -132,7 +132,7 @@ export const record =
         if (Object.hasOwn(fields, field)) nodes[field] = value;
         else file.refuse(key, `"${field}" is not known here. There can be: ${Object.keys(fields).join(', ')}.`);
       }
-    } else if (!isMissing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
+    } else if (!isMissing(node)) file.refuse(node, `This needs lines for: ${Object.keys(fields).join(', ')}.`);
     return Object.fromEntries(
       Object.entries(fields).map(([field, read]) => {
         const fault = { line: file.lineOf(node), text: `"${field}" is missing.` };

@@ -467,12 +467,12 @@ test('a file with mistakes changes nothing, and each mistake is reported with it
     }
     return '';
   };
-  assert.match(faults('8000000001', '80000'), /^Line 8: "80000" is no mobile number/);
-  assert.match(faults('kind: school', 'kind: shool'), /^Line 4: "shool" is no kind/);
+  assert.match(faults('8000000001', '80000'), /^Line 8: "80000" is not a mobile number/);
+  assert.match(faults('kind: school', 'kind: shool'), /^Line 4: "shool" is not "school" or "coaching"/);
   assert.match(faults('marks: 80', 'mraks: 80'), /Line 15: "mraks" is not known here/);
-  assert.match(faults('2500.50', 'much'), /^Line 12: "much" is no amount/);
-  assert.match(faults('kind: school', 'kind:school'), /^Line 4: Behind each name come a colon and a blank/);
-  assert.match(faults('name: New Name', 'name: Hill: New'), /^Line 3: A text that contains a colon stands in quotes/);
+  assert.match(faults('2500.50', 'much'), /^Line 12: "much" is not an amount/);
+  assert.match(faults('kind: school', 'kind:school'), /^Line 4: Each name needs a colon and a space/);
+  assert.match(faults('name: New Name', 'name: Hill: New'), /^Line 3: A text that contains a colon needs quotes/);
   // The comma ends the amount, so the rest of it is read as another name.
   assert.equal(
     faults('    new students:', '    every year: { Books: 3,000 }\n    new students:'),
@@ -500,15 +500,15 @@ late marks: no
     () => applyInstitute(coaching),
     /Line 6: Only a school has activities.\nLine 10: Only a school has bus managers.\nLine 12: Only a school has class prices.\nLine 13: Only a school can do without late marks/,
   );
-  assert.match(faults('class prices:', '  main:\nclass prices:'), /^Line 9: The branch main stands in line 6/);
+  assert.match(faults('class prices:', '  main:\nclass prices:'), /^Line 9: The branch main is already in line 6/);
   assert.match(faults('term exams:', 'graded subjects: [Art]\nterm exams:'), /^Line 13: Graded subjects .* none/);
   // Institute 500 is for people who use only the worksheets. A school that gets its number by mistake has to be told.
   assert.match(faults('number: 7', 'number: 500'), /^Line 2: Students of number 500 have worksheets alone/);
   // Somebody has copied the file for another school and forgotten to change the number.
   assert.match(faults('Rita Paul: 8000000001', 'Lata Das: 8000000003'), /^Line 2: 7 is the number of Hill School/);
-  assert.match(faults('[1]', '[1, 1]'), /^Line 10: "1" stands there twice/);
+  assert.match(faults('[1]', '[1, 1]'), /^Line 10: "1" is listed twice/);
   const prices = '    every year:\n      Admission Fee: 1\nterm exams:';
-  assert.match(faults('term exams:', prices), /^Line 14: The price Admission Fee stands in line 12/);
+  assert.match(faults('term exams:', prices), /^Line 14: The price Admission Fee is already in line 12/);
   /** The mistakes in a file with grades that reach from one percentage to another, called G0, G1 and so on. */
   const grades = (...ranges: [from: number, to: number][]) => {
     const lines = ranges.map(([from, to], index) => `  G${index}: {from: ${from}, to: ${to}, point: ${index}}\n`);
@@ -518,17 +518,17 @@ late marks: no
   // The message ends with what would be right: G1 has to end at 50.99.
   assert.match(grades([51, 100], [0, 50]), /^Line 14: Between 50 and 51 percent there is no grade: G1 ends at 50.99/);
   assert.match(grades([33, 100]), /^Line 14: Below 33/);
-  assert.match(grades([0, 90]), /^Line 14: The highest grade ends at 100/);
+  assert.match(grades([0, 90]), /^Line 14: The highest grade has to end at 100/);
   const poll = (text: string, branch: string) =>
     `  - text: ${text}\n    branch: ${branch}\n    questions:\n      Why?: [A, B]\n`;
   const polls = (...all: string[]) => faults('term exams:', `polls:\n${all.join('')}term exams:`);
   assert.match(polls(poll('One', 'Mian')), /^Line 15: There is no branch Mian/);
   // A poll that names no branch is for all branches, so Main would have the same poll twice.
-  assert.match(polls(poll('One', 'Main'), poll('One', '')), /^Line 18: This poll stands in line 14/);
-  assert.match(polls('  - text: One\n'), /^Line 14: A poll has at least one question/);
+  assert.match(polls(poll('One', 'Main'), poll('One', '')), /^Line 18: This poll is already in line 14/);
+  assert.match(polls('  - text: One\n'), /^Line 14: A poll needs at least one question/);
   assert.throws(
     () => applyFile('/school.yaml', `${school}logo: hill.png`),
-    /^Error: Line 19: "hill.png" is no picture/,
+    /^Error: Line 19: "hill.png" is not a picture/,
   );
   assert.match(faults('number: 7\n', ''), /"number" is missing/);
   assert.equal(store.one<{ name: string }>('select name from organisation where id = 7')!.name, 'Hill School');

@@ -347,7 +347,7 @@ export function applyFile(path: string, text: string, only?: readonly Part[]) {
   const picture = logo.value && readLogo(join(dirname(path), logo.value));
   if (picture === undefined) {
     throw new FileFaults([
-      `Line ${logo.line}: "${logo.value}" is no picture beside this file, PNG, JPEG or WebP with up to 200 KB.`,
+      `Line ${logo.line}: "${logo.value}" is not a picture beside this file, in PNG, JPEG or WebP and with up to 200 KB.`,
     ]);
   }
   return store.transaction(() => {
