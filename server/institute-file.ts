@@ -41,7 +41,7 @@ const numberOfDays = value('a number of days, such as "30 days"', text => {
   return match ? Number(match[1]) : undefined;
 });
 const day = value('a day, such as 2027-03-31', text => (isDay(text) ? text : undefined));
-export const resultParts = ['marks', 'highest', 'grade points', 'grades', 'remarks'] as const;
+const resultParts = ['marks', 'highest', 'grade points', 'grades', 'remarks'] as const;
 const resultPart = value(`one of ${resultParts.join(', ')}`, text => resultParts.find(part => part === text));
 const phone = value('a mobile number of ten digits', text => {
   const number = phoneNumber(text);

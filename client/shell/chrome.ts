@@ -187,7 +187,7 @@ export function endOperation() {
 /** Whether the next call to the server runs without the progress bar ("Prg"), whichever page makes the call. */
 let ignorePrg = false;
 export const getIgnorePrg = () => ignorePrg;
-export const setIgnorePrg = () => {
+const setIgnorePrg = () => {
   ignorePrg = true;
 };
 export const unsetIgnorePrg = () => {

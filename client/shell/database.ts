@@ -99,7 +99,7 @@ export interface CallRecord {
 }
 
 /** An array that calls `wake` after every `push`. */
-export function mailbox<T>(wake: () => void): T[] {
+function mailbox<T>(wake: () => void): T[] {
   const list: T[] = [];
   list.push = (...items) => {
     const length = Array.prototype.push.apply(list, items);

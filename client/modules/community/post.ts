@@ -164,7 +164,7 @@ const minute = 60_000;
  * `guard` draws a post again only when its data has changed. Otherwise a long feed would slow down every tap. The files
  * are drawn each time, because they also show how far their download is.
  */
-export function postView(post: Post, { openPage, onPage = false, cached = false }: PostSettings = {}) {
+function postView(post: Post, { openPage, onPage = false, cached = false }: PostSettings = {}) {
   const drawnFrom = [
     ...Object.values(post),
     isLoved(post),

@@ -26,7 +26,7 @@ export function gradeOf(mark: Mark, maximum: number, bands: Bands) {
   return bands.find(includesPercent(percent(mark, maximum)));
 }
 /** The name of the grade that is worth this many grade points. Decimals are cut off. */
-export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
+const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
 /**
  * On the border of two grades, a mark gets the name of the first grade but the remark of the last. Institutes are used

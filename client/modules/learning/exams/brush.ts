@@ -8,7 +8,7 @@ export const colourTrack = `linear-gradient(to right, ${palette.map(colour => `#
 /**
  * The colour at a position of the slider from 0 to 100, as "#ff5a1f". Between two colours of the palette it is a mix.
  */
-export function colourAt(sliderValue: number) {
+function colourAt(sliderValue: number) {
   const position = (sliderValue / 100) * (palette.length - 1);
   const before = palette[Math.floor(position)]!;
   const after = palette[Math.ceil(position)]!;

@@ -94,7 +94,7 @@ function answerField(question: SittingQuestion) {
     })),
   );
 }
-export const oneQuestion: Screen = {
+const oneQuestion: Screen = {
   title: () => paper.settings.heading,
   cssClass: 'one-question',
   hidesMenu: true,
