@@ -6,6 +6,8 @@
 import { html } from 'lit-html';
 import { select } from './select.ts';
 
+/** Options for a filter that goes by names. Several classes or subjects can have the same name, which is offered once. */
+export const namesToFilter = (names: readonly string[]) => new Map(names.map(name => [name, name]));
 /** `options` has the name of each option by its key. */
 export const filterSelect = (
   label: string,

@@ -1,5 +1,6 @@
 /** The forms that hand out an assignment and change one. */
 import { html } from 'lit-html';
+import { unescapeName } from '../../../../contract/attachments.ts';
 import { required, text } from '../../../../contract/rules.ts';
 import type { AssignmentRow } from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -102,6 +103,13 @@ async function loadPlaceLists() {
 }
 const everybody = () => (lists.students ?? []).map(({ value }) => value).join();
 
+/** Each class can have its own subject of the same name. Only then are the classes shown too: "English (7)". */
+const subjectOptions = (subjects: readonly { key: string; name: string; classes: string }[]) =>
+  subjects.map(({ key, name, classes }) => {
+    const isOnlyOne = subjects.filter(other => other.name === name).length === 1;
+    return { value: key, label: isOnlyOne || !classes ? name : `${name} (${unescapeName(classes)})` };
+  });
+
 const mustBeChosen = (problem: string) => (value: string) => (value ? undefined : problem);
 /**
  * A draft can name a worksheet that was deleted since. The field then looks as if nothing were chosen. While the list
@@ -191,7 +199,7 @@ export async function handOut(refresh: () => unknown, showDue: (due: string) => 
   if (!reply) return;
   form.openDraft('assignment new');
   emptyLists();
-  lists.subjects = optionsOf(reply.subjects, 'key');
+  lists.subjects = subjectOptions(reply.subjects);
   go(
     formScreen({
       title: 'Assign Assignment',

@@ -16,7 +16,7 @@ test('the sections of a class are listed behind its name, which is written once'
     // An exam without participants.
     ['', '', ''],
   ] as const)
-    assert.equal(classLine({ classIds: '', places, sections }), line);
+    assert.equal(classLine({ places, sections }), line);
 });
 
 test('a formula such as "3B" chooses every third student, beginning with the second', () => {

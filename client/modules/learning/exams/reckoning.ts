@@ -7,15 +7,14 @@ export const namesIn = (list: string) => list.split(',').map(unescapeName);
 
 /** Stands between the name of a class and its section, "7 - A". */
 const separator = ' - ';
-type PlaceTexts = Pick<ExamRow, 'classIds' | 'places' | 'sections'>;
+type PlaceTexts = Pick<ExamRow, 'places' | 'sections'>;
 /**
- * The classes and sections that sit an exam. The three texts list them in the same order. For example, section A of
- * class 7 sits the exam, and the class "XI - Science", which has no sections. Then `classIds` is "4,9" and `places` is
- * "7 - A,XI - Science". `sections` has an id and a name for each, "12@@A,c9@@XI - Science": a class without sections
- * stands there itself. In the result, its `section` is empty.
+ * The classes and sections that sit an exam. Both texts list them in the same order. For example, section A of class 7
+ * sits the exam, and the class "XI - Science", which has no sections. Then `places` is "7 - A,XI - Science". `sections`
+ * has an id and a name for each, "12@@A,c9@@XI - Science": a class without sections stands there itself. In the result,
+ * its `section` is empty.
  */
-export function placesOf({ classIds, places, sections }: PlaceTexts) {
-  const ids = classIds.split(',');
+export function placesOf({ places, sections }: PlaceTexts) {
   const names = namesIn(places);
   return readSections(sections).map(({ name }, index) => {
     const place = names[index]!;
@@ -23,7 +22,7 @@ export function placesOf({ classIds, places, sections }: PlaceTexts) {
     // "XI - Science".
     const section = name === place ? '' : name;
     const className = section ? place.slice(0, -(separator + section).length) : place;
-    return { classId: ids[index]!, className, section };
+    return { className, section };
   });
 }
 /** Lists the sections of each class behind its name: "7 - A,B, 8 - A". */

@@ -4,7 +4,7 @@ import type { ExamRow } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { filterSelect } from '../../../kit/filter.ts';
+import { filterSelect, namesToFilter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
@@ -23,7 +23,7 @@ import { exams, serverClock, titleOf } from './staff.ts';
 const tabs = ['Draft', 'Published'] as const;
 type Tab = (typeof tabs)[number];
 /** The empty filters. Only one of the three can be set at a time. */
-const noFilters = { classId: '', subjectId: '', kind: '' };
+const noFilters = { className: '', subject: '', kind: '' };
 const state = store({
   tab: 'Draft' as Tab,
   month: monthOf(schoolDay()),
@@ -68,10 +68,14 @@ async function showPaper(examKey: string) {
 const showDraftsOfMonth = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
 const openTab = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
-/** Whether a filter lets an exam pass that has these `ids`, joined by ",". An empty filter has no `chosenId`. */
-const passes = (ids: string, chosenId: string) => !chosenId || ids.split(',').includes(chosenId);
-const isShown = ({ classIds, subjectIds, kind }: ExamRow) =>
-  passes(classIds, state.classId) && passes(subjectIds, state.subjectId) && (!state.kind || state.kind === kind);
+const classesOf = (exam: ExamRow) => placesOf(exam).map(({ className }) => className);
+const subjectsOf = ({ subjects }: ExamRow) => namesIn(subjects).filter(Boolean);
+/** Whether a filter lets an exam pass that has these `names`. An empty filter has no `chosen` name. */
+const passes = (names: readonly string[], chosen: string) => !chosen || names.includes(chosen);
+const isShown = (exam: ExamRow) =>
+  passes(classesOf(exam), state.className) &&
+  passes(subjectsOf(exam), state.subject) &&
+  passes([exam.kind], state.kind);
 
 const openExam = (exam: ExamRow) => (showsDrafts() ? openPaper(exam) : openChecking(exam, reload));
 const optionsFor = (exam: ExamRow) =>
@@ -104,13 +108,10 @@ const columns = () => ({
   '': optionsFor,
 });
 
-/** Splits ids that are joined by ",", and pairs each with its name. */
-const idsWithNames = (ids: string, names: readonly string[]) =>
-  ids.split(',').flatMap((id, index) => (id && names[index] ? [[id, names[index]] as const] : []));
 function filters() {
   const rows = records.rows;
-  const classes = rows.flatMap(exam => placesOf(exam).map(({ classId, className }) => [classId, className] as const));
-  const subjects = rows.flatMap(exam => idsWithNames(exam.subjectIds, namesIn(exam.subjects)));
+  const classes = namesToFilter(rows.flatMap(classesOf));
+  const subjects = namesToFilter(rows.flatMap(subjectsOf));
   const kinds = new Map([
     ['practice', 'Practice'],
     ['exam', 'Exam'],
@@ -119,8 +120,8 @@ function filters() {
     Object.assign(state, noFilters, filter);
   };
   return html`<div class="narrows">
-    ${filterSelect('Class', new Map(classes), state.classId, classId => setFilter({ classId }))}
-    ${filterSelect('Subject', new Map(subjects), state.subjectId, subjectId => setFilter({ subjectId }))}
+    ${filterSelect('Class', classes, state.className, className => setFilter({ className }))}
+    ${filterSelect('Subject', subjects, state.subject, subject => setFilter({ subject }))}
     ${filterSelect('Type', kinds, state.kind, kind => setFilter({ kind }))}</div>`;
 }
 

@@ -7,7 +7,7 @@ import { allMonths, type GivenExam, sittingService } from '../../../../contract/
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
-import { filterSelect } from '../../../kit/filter.ts';
+import { filterSelect, namesToFilter } from '../../../kit/filter.ts';
 import { say } from '../../../kit/messages.ts';
 import { monthOf, periodText } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
@@ -22,7 +22,7 @@ import { sessionMonths } from '../months.ts';
 import { dayLine, endOf, startOf, whenText } from '../times.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
-/** `month` is the first day of the chosen month, "2027-04-01", and `subject` an id. Empty texts stand for all. */
+/** `month` is the first day of the chosen month, "2027-04-01", and `subject` a name. Empty texts stand for all. */
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
 const records = createRecords<GivenExam>();
 
@@ -60,7 +60,7 @@ async function open(exam: GivenExam, mode: 'sit' | 'read') {
 }
 const openResult = (exam: GivenExam) => (exam.results ? open(exam, 'read') : say('Result not Published'));
 
-const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subjectId;
+const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subject;
 const isOpen = (exam: GivenExam) => startOf(exam) <= clock.now() && clock.now() < endOf(exam);
 /** The exam that ends soonest of those that can be taken now. Its "Start" button stands out. */
 function mostUrgent() {
@@ -120,14 +120,9 @@ const list: Screen = {
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()).from }))}
     <div class="narrows">
-      ${filterSelect(
-        'Subject',
-        new Map(records.rows.map(({ subjectId, subject }) => [subjectId, subject])),
-        state.subject,
-        subject => {
-          state.subject = subject;
-        },
-      )}
+      ${filterSelect('Subject', namesToFilter(records.rows.map(({ subject }) => subject)), state.subject, subject => {
+        state.subject = subject;
+      })}
       ${state.tab === 'Inactive' ? filterSelect('Month', months(), state.month, month => load({ month })) : ''}
     </div>
     ${refusedAnswersLink()}
