@@ -138,6 +138,42 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await expect(student.getByRole('status').filter({ hasText: 'Mar' })).toBeVisible();
 });
 
+test('a teacher of two sections, who has English in two classes, finds the assignments of one section', async ({
+  phone,
+}) => {
+  // Class 8 has an English of its own.
+  const office = (await phone(people.asha)).service(courseService);
+  const { key: subject } = await office.addSubject({ name: 'English', colour: 'pink' });
+  const { classes } = await office.classesOfSubject({ subject });
+  await office.linkClass({ subject, schoolClass: classes.find(({ name }) => name === '8')!.key });
+  const { authors } = await office.authorsOfSubject({ subject });
+  await office.linkAuthor({ subject, author: authors.find(({ name }) => name === 'Ravi Sen')!.key });
+
+  const ravi = await phone(people.ravi);
+  const teacher = await ravi.go('Learn');
+  await teacher.getByRole('button', { name: /^Assignment/ }).click();
+  await teacher.getByRole('button', { name: 'Assign Assignment' }).click();
+  const choose = (field: string, option: string) =>
+    teacher.getByRole('combobox', { name: field, exact: true }).selectOption(option);
+  await teacher.getByLabel('Assignment Title').fill('Three similes');
+  await choose('Subject', 'English (7)');
+  await choose('Chapter', 'Poems to Read Aloud');
+  await choose('Assignment', 'Write your own simile.pdf');
+  await choose('Class', '7-A');
+  await teacher.getByLabel('Submit By').fill(dayFrom(2));
+  await expect(teacher.getByRole('checkbox', { name: 'Maya Joshi' })).toBeChecked();
+  await teacher.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('Created Successfully')).toBeVisible();
+  await teacher.getByRole('button', { name: 'Back' }).click();
+
+  const assignments = teacher.getByRole('list', { name: 'Assignments' });
+  await choose('Class', '7-A');
+  await expect(assignments.getByRole('listitem')).toHaveText([/Three similes.*7-A/s]);
+  await choose('Class', '7-B');
+  await expect(assignments).toContainText('Half a leaf');
+  await expect(assignments).not.toContainText('7-A');
+});
+
 test('at a desk, students are found in their class by name', async ({ page, server }) => {
   await page.setViewportSize({ width: 1280, height: 800 });
   await signInAtDesk(page, server, people.ravi.number);

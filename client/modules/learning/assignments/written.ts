@@ -5,7 +5,7 @@ import type { AssignmentRow } from '../../../../contract/services/assignments.ts
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { filterSelect } from '../../../kit/filter.ts';
+import { filterSelect, namesToFilter } from '../../../kit/filter.ts';
 import { icon } from '../../../kit/icons.ts';
 import { monthOf, periodBar } from '../../../kit/period.ts';
 import { oneLine } from '../../../kit/record-table.ts';
@@ -21,8 +21,8 @@ import { openReviews } from './review.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
 type Tab = (typeof tabs)[number];
-/** The list can be filtered by a class or by the day of handing out, not by both. */
-const noFilters = { classId: '', givenOn: '' };
+/** The list can be filtered by a section, batch or class, such as "7-B", or by the day of handing out, not by both. */
+const noFilters = { place: '', givenOn: '' };
 const state = store({ tab: 'Active' as Tab, month: monthOf(schoolDay()), ...noFilters });
 const records = createRecords<AssignmentRow>();
 
@@ -46,7 +46,7 @@ const showDue = (due: string) => load(due < schoolDay() ? { tab: 'Inactive', mon
 
 const dayGiven = ({ created }: AssignmentRow) => created.slice(0, 10);
 const isShown = (row: AssignmentRow) =>
-  (!state.classId || row.classId === state.classId) && (!state.givenOn || dayGiven(row) === state.givenOn);
+  (!state.place || row.place === state.place) && (!state.givenOn || dayGiven(row) === state.givenOn);
 
 /** Warns when students have already submitted answers: those are deleted with the assignment. */
 function deletionQuestion({ submitted }: AssignmentRow) {
@@ -80,7 +80,7 @@ const showOptions = (row: AssignmentRow) =>
   );
 /** The heading with the day, above the first assignment of each day. A filtered list has no such headings. */
 function dayLine(assignment: AssignmentRow) {
-  if (state.classId || state.givenOn) return '';
+  if (state.place || state.givenOn) return '';
   const rows = records.rows;
   const previous = rows[rows.indexOf(assignment) - 1];
   const isFirstOfDay = !previous || dayGiven(previous) !== dayGiven(assignment);
@@ -111,12 +111,12 @@ const columns = {
 
 function filters() {
   const rows = records.rows;
-  const classes = new Map(rows.map(({ classId, place }) => [classId, place]));
+  const places = namesToFilter(rows.map(({ place }) => place));
   const days = new Map(rows.map(row => [dayGiven(row), dateText(row.created)]));
   // Each filter offers the classes or days of the whole list, so a choice in one filter clears the other.
   return html`<div class="narrows">
-    ${filterSelect('Class', classes, state.classId, classId => Object.assign(state, { classId, givenOn: '' }))}
-    ${filterSelect('Date', days, state.givenOn, givenOn => Object.assign(state, { classId: '', givenOn }))}</div>`;
+    ${filterSelect('Class', places, state.place, place => Object.assign(state, { place, givenOn: '' }))}
+    ${filterSelect('Date', days, state.givenOn, givenOn => Object.assign(state, { place: '', givenOn }))}</div>`;
 }
 /** The text of an empty list, as on the first day of a month. It says how many assignments other months have. */
 function noneInMonth() {
