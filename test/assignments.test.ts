@@ -172,6 +172,12 @@ test('a teacher of two sections, who has English in two classes, finds the assig
   await choose('Class', '7-B');
   await expect(assignments).toContainText('Half a leaf');
   await expect(assignments).not.toContainText('7-A');
+  // After he has deleted the only one of 7-A, he sees the others again.
+  await choose('Class', '7-A');
+  await teacher.getByRole('button', { name: 'Options, Three similes' }).click();
+  await teacher.getByRole('button', { name: 'Delete' }).click();
+  await teacher.getByRole('button', { name: 'Yes' }).click();
+  await expect(assignments).toContainText('Half a leaf');
 });
 
 test('at a desk, students are found in their class by name', async ({ page, server }) => {

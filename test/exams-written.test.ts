@@ -249,6 +249,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const { exam, photo } = await sitExam(nina);
 
   await teacher.getByRole('tab', { name: 'Published' }).click();
+  await choose('Subject', 'Science');
   await click(/Rivers - Science/);
   // The list of exams, which is still there for a moment, has a filter "Class" too.
   await teacher.getByText('Choose a class, or all').waitFor();
@@ -299,6 +300,8 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Publish Result');
   await click('Yes');
   await expect(ravi.page.getByText('Updated Successfully')).toBeVisible();
+  // The list still shows only the subject that he has chosen.
+  await expect(teacher.getByRole('combobox', { name: 'Subject' })).toHaveValue('Science');
 
   const learning = await nina.go('Learn');
   await learning.getByRole('button', { name: /^Assessment/ }).click();

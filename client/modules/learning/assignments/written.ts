@@ -63,7 +63,10 @@ async function remove(row: AssignmentRow) {
       await remove(newer);
   };
   const call = service.deleteAssignment({ assignment: row.key, seen: row.submitted });
-  if (await ask(call, { onErrorCode: { [commonCodes.changedMeanwhile]: askAgain } })) records.remove(row);
+  if (!(await ask(call, { onErrorCode: { [commonCodes.changedMeanwhile]: askAgain } }))) return;
+  records.remove(row);
+  // That may have been the last assignment of the chosen class or day.
+  if (!records.rows.some(isShown)) Object.assign(state, noFilters);
 }
 const showOptions = (row: AssignmentRow) =>
   showMenu(

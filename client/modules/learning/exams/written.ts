@@ -53,8 +53,14 @@ function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
   // The name lets people without a connection go back to the tabs and months that they have seen.
   return records.load(read, `${tab} ${month.from}`);
 }
-/** Loads the same exams again. If that fails, the rows on view stay. */
-function reload() {
+/** Loads the same exams again, for example when somebody comes back from one. If that fails, the rows on view stay. */
+async function reload() {
+  await records.refresh();
+  // The filter stays, unless the last exam that it showed was published or deleted.
+  if (!records.rows.some(isShown)) Object.assign(state, noFilters);
+}
+/** Loads the exams again after one may have been added, which the filter could hide. */
+function reloadAll() {
   Object.assign(state, noFilters);
   return records.refresh();
 }
@@ -143,7 +149,7 @@ function noExamsText() {
   return inOtherMonths ? `${text}, ${inOtherMonths} in others` : text;
 }
 
-const openNewExam = () => addExam(reload, showDraftsOfMonth, showPaper);
+const openNewExam = () => addExam(reloadAll, showDraftsOfMonth, showPaper);
 const list: Screen = {
   title: 'Assessment',
   subtitle: publisherHint,
