@@ -122,6 +122,13 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   });
   await visitor.goto(`${server.url}/site/1`);
   expect((await new AxeBuilder({ page: visitor }).analyze()).violations).toEqual([]);
+
+  // On a computer, the only card of a section is wide. The small picture that phones load would be blurred there.
+  await visitor.setViewportSize({ width: 1280, height: 800 });
+  const albumPicture = visitor.locator('#gallery img');
+  await albumPicture.scrollIntoViewIfNeeded();
+  const loadedFrom = (picture: Element) => (picture as HTMLImageElement).currentSrc;
+  await expect.poll(() => albumPicture.evaluate(loadedFrom)).toContain('/Upload/download/');
   await visitor.context().close();
 
   // The office gives a file a name that parents understand.

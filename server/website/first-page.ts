@@ -25,7 +25,7 @@ import {
   videoCards,
 } from './pages.ts';
 
-/** The first picture of a part. `width` is how wide the page shows it, such as "20rem". */
+/** The first picture of a part. `width` is how wide the page shows it, such as "100vw". */
 const firstPicture = ({ files }: Texts, width = cardWidth) => {
   const [file] = readStoredList(files);
   return file && picture(file, width);
@@ -41,9 +41,7 @@ function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
   const phone = firstPhone(textsOf(view, 'contact').phone);
   // The first slide lies behind the heading. The other slides are in a row below the heading.
-  const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, index) =>
-    firstPicture(texts, index === 0 ? '100vw' : '20rem'),
-  );
+  const [slide, ...others] = partsOf(view, 'slide').map(({ texts }) => firstPicture(texts, '100vw'));
   return html`<header class="hero${slide && ' pictured'}">${slide}<div><h1>${heading || nameOf(view)}</h1>
     ${subHeading && html`<p>${subHeading}</p>`}
     ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</div></header>

@@ -91,7 +91,9 @@ export const picture = ({ id }: Attachment, width: string, alternativeText = '')
   html`<img loading="lazy" src="/Upload/thumbnail/${id}" sizes="${width}" alt="${alternativeText}"
     srcset="/Upload/thumbnail/${id} 400w, /Upload/download/${id} 1200w">`;
 const newsWidth = '(min-width: 48rem) 46rem, 100vw';
-export const cardWidth = '(min-width: 48rem) 24rem, 100vw';
+/** The width of a card that is alone or one of two. Cards are narrower where there are more of them. */
+export const cardWidth = '(min-width: 48rem) 36rem, 100vw';
+const albumPictureWidth = '(min-width: 48rem) 24rem, 100vw';
 
 const fileLink = ({ id, name, size }: Attachment) =>
   html`<p><a href="/Upload/download/${id}">${name}</a> <small>${sizeText(size)}</small></p>`;
@@ -145,7 +147,7 @@ export function albumPage(view: View, number: string) {
   const pictures = readStoredList(album?.texts.files);
   if (!pictures.length) return undefined;
   const pictureViews = pictures.map((file, index) =>
-    picture(file, cardWidth, `${name}, picture ${index + 1} of ${pictures.length}`),
+    picture(file, albumPictureWidth, `${name}, picture ${index + 1} of ${pictures.length}`),
   );
   return singleSectionPage(view, name, html`<div class="pictures">${pictureViews}</div>`);
 }
