@@ -116,7 +116,7 @@ section > :is(h1, h2) { text-align: var(--align); margin-bottom: clamp(1.25rem, 
 .slides img { height: clamp(10rem, 17vw, 16rem); border-radius: calc(var(--corner) / 2) }
 
 .cards { display: grid; grid-template-columns: repeat(auto-fit, minmax(min(100%, 20rem), 1fr)); gap: 1.25rem }
-.cards > li { max-width: 36rem; display: flex; flex-direction: column; gap: .6rem; padding: 1.5rem; border-radius: var(--corner); background: var(--card); box-shadow: 0 0 0 1px #0000000d, 0 6px 24px #0000000a; overflow: hidden }
+.cards > li { justify-self: var(--align); width: 100%; max-width: 36rem; display: flex; flex-direction: column; gap: .6rem; padding: 1.5rem; border-radius: var(--corner); background: var(--card); box-shadow: 0 0 0 1px #0000000d, 0 6px 24px #0000000a; overflow: hidden }
 .cards img { flex: none; order: -1; width: calc(100% + 3rem); margin: -1.5rem -1.5rem .5rem; aspect-ratio: 3/2 }
 .cards a.whole { color: inherit; text-decoration: none }
 .cards a.whole::after { content: ""; position: absolute; inset: 0 }
@@ -138,7 +138,7 @@ section > :is(h1, h2) { text-align: var(--align); margin-bottom: clamp(1.25rem, 
 .button { justify-self: start; margin-top: 2rem; padding: .8rem 1.6rem; border-radius: var(--corner); background: var(--accent); color: #fff; font-weight: 600; text-decoration: none }
 .days { display: grid; gap: .75rem; margin-bottom: 2.5rem }
 .days li { display: grid; grid-template-columns: 9rem 1fr; gap: 1.25rem; padding-bottom: .75rem; border-bottom: 1px solid #0002 }
-.news { display: grid; gap: 2.5rem; max-width: 46rem }
+.news { display: grid; gap: 2.5rem; justify-self: var(--align); width: 100%; max-width: 46rem }
 .news li > * + * { margin-top: .75rem }
 .news p { white-space: pre-wrap }
 .news img { border-radius: var(--corner) }
