@@ -1,4 +1,5 @@
 /** Tests every component of `client/kit` on the page that shows them, `test/kit/page.ts`. */
+import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Page, test } from '@playwright/test';
 import { serveKit } from './kit/serve.ts';
 
@@ -279,6 +280,8 @@ test('boxes of attendance can be ticked and unlocked, and the pad for marks goes
   // Kiran is on leave. A tap on his name shows the reason.
   await press('Kiran Das');
   await expect(frame.getByText('Fever')).toBeVisible();
+  // His name can still be read on the chosen button.
+  expect((await new AxeBuilder({ page }).withRules('color-contrast').analyze()).violations).toEqual([]);
   await box('A/P, Meera Das').click();
   await expect(box('A/P, Meera Das')).not.toBeChecked();
   // The first tap unlocks a locked box, and the next one ticks it.
