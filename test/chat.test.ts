@@ -217,8 +217,13 @@ test('what is written offline, during a restart and before a reload arrives once
   await expect(thread(ishasChat).getByText('five')).toBeVisible();
   await say(ishasChat, 'six');
   await ravi.go('Chat');
+  // Without a network the thread opens with what has come since the start. The older messages follow with the network.
+  await expect(groupRow(ravisChat, 'Staff')).toContainText('six');
+  await ravi.page.context().setOffline(true);
   await groupRow(ravisChat, 'Staff').click();
   await expect(thread(ravisChat).getByText('six')).toBeVisible();
+  await ravi.page.context().setOffline(false);
+  await expect(thread(ravisChat).getByText('one', { exact: true })).toBeVisible();
   for (const chat of [ravisChat, ishasChat]) {
     await expect(thread(chat).getByRole('img', { name: 'Sending' })).toHaveCount(0);
     expect((await textsIn(chat)).slice(-6)).toEqual(['one', 'two', 'three', 'four', 'five', 'six']);

@@ -6,6 +6,7 @@ import { type ChatMessage, fullPageLetters, minimumPageSize } from '../../../con
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
+import { wait } from '../../kit/draw.ts';
 import { chat, type Group, isMine, mergeMessages, readNewestSeen } from './state.ts';
 
 export interface ThreadPage {
@@ -69,7 +70,8 @@ export const fromServer: Source = {
     const newestBefore = threadsInMemory.get(id)?.at(-1)?.id ?? 0;
     const reply = await ask(chat.newestMessages({ group: key }), { coversPage: true });
     const inMemory = threadsInMemory.get(id);
-    if (!reply) return inMemory && !connection.online ? { messages: inMemory, hasOlder: false } : undefined;
+    // Older messages than these can only come from the server.
+    if (!reply) return inMemory && !connection.online ? { messages: inMemory, hasOlder: true } : undefined;
     // The reply begins with the newest message.
     const newest = reply.messages[0]?.id ?? 0;
     // Messages that a poll brought during this call are kept, because the reply doesn't have them yet. Older messages
@@ -81,6 +83,7 @@ export const fromServer: Source = {
     return { messages, hasOlder: mayHaveOlder(reply.messages) };
   },
   async openOlder({ key: groupKey }, { key: oldestKey }) {
+    while (!connection.online) await wait(500);
     const reply = await ask(chat.olderMessages({ group: groupKey, oldest: oldestKey }));
     return reply && { messages: reply.messages, hasOlder: reply.messages.length >= minimumPageSize };
   },
