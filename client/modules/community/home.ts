@@ -8,6 +8,7 @@ import { quietly } from '../../kit/ask.ts';
 import { drawn, store } from '../../kit/draw.ts';
 import { withoutMarks } from '../../kit/emoji.ts';
 import { icon } from '../../kit/icons.ts';
+import { openViaMenu } from '../../kit/menu.ts';
 import { createRefresher } from '../../kit/refresh.ts';
 import type { Screen } from '../../kit/screens.ts';
 import { settings } from '../../kit/settings.ts';
@@ -154,9 +155,9 @@ export const homeScreen: Screen = {
   subtitle: accountIfSeveral,
   corner: () => ({ label: 'Pages', icon: 'people', run: openPages }),
   actions: () => [
-    { label: 'Videos', icon: 'film', run: openVideos },
+    { label: 'Videos', icon: 'film', run: openViaMenu(openVideos) },
     { label: 'Search', icon: 'search', run: openSearch },
-    { label: 'Notifications', icon: 'bell', hasNews: news.isBellMarked, run: openNews },
+    { label: 'Notifications', icon: 'bell', hasNews: news.isBellMarked, run: openViaMenu(openNews) },
   ],
   view: () =>
     html`<div class="scroll" @scroll=${onScroll(homeFeed)}>
