@@ -48,8 +48,13 @@ test('each window keeps what is written there, and the next window gets the text
   };
   const second = await openWindow();
   await write(await expectNotice(second, '', 'All'), 'Bring your books.', 'Student');
+  // Notifications that were seen are not new after a reload.
+  const news = (window: Page) => window.frameLocator('iframe[title="Share"]');
+  await news(page).getByRole('button', { name: 'Notifications, new' }).click();
   await page.reload();
   await second.reload();
+  await expect(news(page).getByText('added a new post').first()).toBeVisible();
+  await expect(news(page).getByRole('img', { name: 'New', exact: true })).toHaveCount(0);
   const sendNotice = async (text: string) => {
     const notice = await expectNotice(second, text, 'Student');
     await notice.getByRole('button', { name: 'Send' }).click();

@@ -73,9 +73,15 @@ export function saveLove(postId: string) {
 /** The ids of the posts that this account loves. */
 export const savedLoves = async () => (await read<{ post: string }>(loves)).map(({ post }) => post);
 
-export const saveNewsSeenAt = (time: Date) => replace(seenNews, [{ time: clockText(time.getTime()) }]);
+const newsSeenKey = `news seen ${account.id}`;
+/** The web edition keeps the time in `localStorage`, because its database is empty after each reload. */
+export async function saveNewsSeenAt(time: Date) {
+  const text = clockText(time.getTime());
+  if (WEB) storage.writeText(newsSeenKey, text);
+  else await replace(seenNews, [{ time: text }]);
+}
 /** When this person last opened the notifications. Before the first time, a day in 2019 makes all of them new. */
 export async function savedNewsSeenAt() {
-  const [row] = await read<{ time: string }>(seenNews);
-  return new Date((row?.time ?? '2019-01-01 00:00:00').replace(' ', 'T'));
+  const text = WEB ? storage.readText(newsSeenKey) : (await read<{ time: string }>(seenNews))[0]?.time;
+  return new Date((text ?? '2019-01-01 00:00:00').replace(' ', 'T'));
 }

@@ -10,7 +10,7 @@ import { serverTime } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { createRefresher } from '../../kit/refresh.ts';
-import { go } from '../../kit/screens.ts';
+import { go, isOnTop, type Screen } from '../../kit/screens.ts';
 import { loadComments } from './actions.ts';
 import { savedNewsSeenAt, saveNewsSeenAt } from './cache.ts';
 import { openPost } from './page.ts';
@@ -60,6 +60,8 @@ export const refreshNews = createRefresher(async () => {
   // The first reply begins with the newest notification, but later replies begin with the oldest.
   if (!newest) {
     news.list = added;
+    // A reload opens the list again before its notifications have come.
+    if (isOnTop(newsScreen)) noteSeen();
     return false;
   }
   news.list = [...added.reverse(), ...news.list];
@@ -107,15 +109,19 @@ function emptyList() {
   return html`<div class="nothing">${icon('bell')}<b>No notifications yet</b><p>${hint}</p></div>`;
 }
 
-export function openNews() {
+const newsScreen: Screen = {
+  title: 'Notifications',
+  cssClass: 'news',
+  view: () =>
+    news.list.length
+      ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, ({ key }) => key, row)}</ul></div>`
+      : emptyList(),
+};
+function noteSeen() {
   void saveNewsSeenAt(new Date(serverNow()));
   news.isBellMarked = false;
-  go({
-    title: 'Notifications',
-    cssClass: 'news',
-    view: () =>
-      news.list.length
-        ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, ({ key }) => key, row)}</ul></div>`
-        : emptyList(),
-  });
+}
+export function openNews() {
+  if (news.list.length) noteSeen();
+  go(newsScreen);
 }
