@@ -48,9 +48,12 @@ test('each window keeps what is written there, and the next window gets the text
   };
   const second = await openWindow();
   await write(await expectNotice(second, '', 'All'), 'Bring your books.', 'Student');
-  // Notifications that were seen are not new after a reload.
+  // What was read in one window is read in the other, too, and after a reload.
   const news = (window: Page) => window.frameLocator('iframe[title="Share"]');
-  await news(page).getByRole('button', { name: 'Notifications, new' }).click();
+  const bell = (window: Page) => news(window).getByRole('button', { name: /^Notifications/ });
+  await expect(bell(second)).toHaveAccessibleName('Notifications, new');
+  await bell(page).click();
+  await expect(bell(second)).toHaveAccessibleName('Notifications');
   await page.reload();
   await second.reload();
   await expect(news(page).getByText('added a new post').first()).toBeVisible();
@@ -67,7 +70,10 @@ test('each window keeps what is written there, and the next window gets the text
   await second.reload();
   await sendNotice('And your lunch.');
   await expectNotice(page, 'Salaries come on Friday.', 'Staff');
+  const unread = groupRow(await openModule(page, 'Chat'), '10').getByRole('img', { name: /unread/ });
+  await expect(unread).toBeVisible();
   await (await openMessage(second)).fill('No lessons today');
+  await expect(unread).toBeHidden();
 
   await page.close();
   await second.close();

@@ -21,6 +21,8 @@ import {
   isMine,
   markThreadSeen,
   mergeMessages,
+  newestSeenKey,
+  readNewestSeen,
   rights,
   showOnCard,
   state,
@@ -159,10 +161,13 @@ async function showNew(messages: readonly ChatMessage[]) {
   const fetched = await source.newestFetched();
   const fresh = messages.filter(({ group, id }) => id > (fetched[group] ?? 0));
   const openGroup = thread.group?.id;
+  const seen = readNewestSeen();
   for (const message of fresh) {
     showOnCard(message.group, cardText(message));
     const group = groupOf(message.group);
-    if (group && message.group !== openGroup && !isMine(message)) group.unread++;
+    // Another window may have shown the message already.
+    const isUnread = message.group !== openGroup && !isMine(message) && message.id > (seen[message.group] ?? 0);
+    if (group && isUnread) group.unread++;
   }
   // A message can still be in the outbox although the server has it, for example when the reply to sending it was lost.
   void removeFromOutbox(messages.filter(isMine));
@@ -177,6 +182,21 @@ async function showNew(messages: readonly ChatMessage[]) {
     if (followsEnd) void scrollToEnd();
   }
   await source.storeMessages(messages);
+}
+
+async function countUnreadAgain() {
+  for (const group of state.groups) {
+    // The open thread counts as read as soon as the person looks at it again.
+    if (group !== thread.group) group.unread = await source.countUnread(group.id);
+  }
+  // Setting the list draws the cards again.
+  state.groups = [...state.groups];
+}
+if (WEB) {
+  // The person has read a thread in another window.
+  window.addEventListener('storage', ({ key }) => {
+    if (key === newestSeenKey) void countUnreadAgain();
+  });
 }
 
 /** Shows the groups that are stored on the device, and then looks for news until the page is closed. */

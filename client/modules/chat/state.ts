@@ -60,7 +60,7 @@ export const isMine = ({ senderId }: Pick<ChatMessage, 'senderId'>) => senderId 
 export const groupOf = (groupId: number) => state.groups.find(({ id }) => id === groupId);
 
 /** The storage key for the ids of the newest messages that the person has seen, by group. */
-const newestSeenKey = `gpdta${account.id}`;
+export const newestSeenKey = `gpdta${account.id}`;
 export const readNewestSeen = () => storage.read<Record<string, number>>(newestSeenKey) ?? {};
 /**
  * Adds new groups to the seen messages, with 0. Groups that are not on the list any more stay: the person may be added

@@ -73,7 +73,7 @@ export function saveLove(postId: string) {
 /** The ids of the posts that this account loves. */
 export const savedLoves = async () => (await read<{ post: string }>(loves)).map(({ post }) => post);
 
-const newsSeenKey = `news seen ${account.id}`;
+export const newsSeenKey = `news seen ${account.id}`;
 /** The web edition keeps the time in `localStorage`, because its database is empty after each reload. */
 export async function saveNewsSeenAt(time: Date) {
   const text = clockText(time.getTime());

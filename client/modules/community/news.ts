@@ -12,7 +12,7 @@ import { icon } from '../../kit/icons.ts';
 import { createRefresher } from '../../kit/refresh.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
 import { loadComments } from './actions.ts';
-import { savedNewsSeenAt, saveNewsSeenAt } from './cache.ts';
+import { newsSeenKey, savedNewsSeenAt, saveNewsSeenAt } from './cache.ts';
 import { openPost } from './page.ts';
 import { community, loadNearEnd, posts } from './records.ts';
 import { timeSince } from './words.ts';
@@ -72,6 +72,13 @@ export const refreshNews = createRefresher(async () => {
   }
   return false;
 });
+
+if (WEB) {
+  // The person has opened the notifications in another window.
+  window.addEventListener('storage', ({ key }) => {
+    if (key === newsSeenKey) news.isBellMarked = false;
+  });
+}
 
 async function loadOlder() {
   const oldest = news.list.at(-1);
