@@ -132,6 +132,8 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await page.reload();
   await expect(erp.getByRole('heading', { name: 'Dues', level: 1 })).toBeVisible();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
+  // The menu has the focus, but no ring for people who use the mouse.
+  await expect(modules.locator(':focus')).toHaveCSS('outline-style', 'none');
 
   // `/login` leads a person who is signed in to the site of the account, but never to another host.
   await page.goto(`${server.url}/login`);

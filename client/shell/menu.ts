@@ -178,11 +178,14 @@ export function showModules() {
   view.inModules = true;
   void focusMenu();
 }
-/** The account's row had the focus, and is gone. A screen reader then says which module has opened. */
+/**
+ * The account's row had the focus, and is gone. A screen reader then says which module has opened. In the web edition
+ * the page is new, and the browser would draw a focus ring, also for people who use the mouse.
+ */
 async function focusMenu() {
   await drawn();
   if (document.activeElement === document.body)
-    document.querySelector<HTMLElement>('.bottom [aria-current=page]')?.focus();
+    document.querySelector<HTMLElement>('.bottom [aria-current=page]')?.focus(WEB ? { focusVisible: false } : {});
 }
 
 /** The key under which `sessionStorage` has the open module, so that a reload opens it again. */
