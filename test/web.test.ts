@@ -186,6 +186,14 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await nina.click();
   await erp.getByRole('button', { name: 'Yes' }).click();
   await expect(name).toHaveValue('Nina Paul');
+  // Her row is marked, but not beside the form for a new student.
+  const rowOfNina = erp.getByRole('listitem').filter({ hasText: 'Nina Paul' });
+  await expect(rowOfNina).toHaveAttribute('aria-current', 'true');
+  await erp.getByRole('button', { name: '+ Student' }).click();
+  await expect(erp.getByText('New student')).toBeVisible();
+  await expect(rowOfNina).not.toHaveAttribute('aria-current', 'true');
+  await nina.click();
+  await expect(name).toHaveValue('Nina Paul');
   // The title of the narrow list is not cut off by the buttons beside it, also in a smaller window.
   await page.setViewportSize({ width: 1280, height: 800 });
   const listTitle = erp.getByRole('heading', { name: 'Student List' });

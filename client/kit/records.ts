@@ -116,9 +116,12 @@ export function createRecords<Row extends { id: string | number }>() {
     change,
     /** For the screen of a single row: it shows changes that are saved while it is open. */
     follow,
-    /** Marks a row in the list as the one that was opened last. */
-    markOpened: (row: Row) => {
-      state.openedId = row.id;
+    /**
+     * Marks a row in the list as the one that was opened last. Without a row none is marked, as when the form for a new
+     * record opens beside the list.
+     */
+    markOpened: (row?: Row) => {
+      state.openedId = row?.id;
     },
     isOpenedLast: ({ id }: Row) => id === state.openedId,
     /** Whether the row's screen is open beside the list, as in a wide window. */

@@ -55,16 +55,22 @@ async function showEnquiriesAbout({ id }: Class) {
     enquiries.state.tab === 'Closed' && enquiries.rows.filter(tabs.Closed).length >= mostClosedEnquiries;
   /** Writes an SMS to the people in the tab on view. */
   function writeToTab() {
+    // On phones, the enquiry that was opened last stays marked: there the list is covered meanwhile.
+    if (WEB) enquiries.markOpened();
     // `state.tab` is empty until somebody has chosen a tab. Until then the list shows "Open".
     const tab = enquiries.state.tab === 'Closed' ? 'Closed' : 'Open';
     writeSms(`enquiries ${id} ${tab}`, enquiries.rows.filter(tabs[tab]));
+  }
+  function addToList() {
+    enquiries.markOpened();
+    return addEnquiry();
   }
   const list: Screen = {
     title: 'Enquiry',
     staysBeside: true,
     actions: () => [
       // On phones, enquiries are added from the home.
-      ...(WEB && may('addEnquiry') ? [{ label: '+ Enquiry', run: addEnquiry }] : []),
+      ...(WEB && may('addEnquiry') ? [{ label: '+ Enquiry', run: addToList }] : []),
       { label: 'Send SMS', run: writeToTab },
     ],
     view: () =>

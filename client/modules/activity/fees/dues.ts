@@ -64,6 +64,7 @@ const notifiedText = (unreached: number | null) =>
     : 'Notified Successfully';
 function remind(students: readonly Owing[]) {
   const form = createForm([channel]);
+  debtors.markOpened(students.length === 1 ? students[0] : undefined);
   go(
     formScreen({
       title: 'Notify',

@@ -145,6 +145,7 @@ const newColleagueForm = createForm([
 newColleagueForm.openDraft('colleague');
 function addColleague() {
   let added: Colleague | undefined;
+  staff.markOpened();
   go(
     formScreen({
       title: 'Staff Details',

@@ -48,7 +48,11 @@ const columns = {
 };
 /** Nobody can be admitted to a class of an earlier academic session. */
 const mayAdmitTo = (place: Place) => !place.earlier && may('addStudent');
-const admit = async (place: Place) => (await import('./admission.ts')).admitTo(place);
+async function admit(place: Place) {
+  const { admitTo } = await import('./admission.ts');
+  students.markOpened();
+  return admitTo(place);
+}
 export const showStudents = () => choosePlace(openPlace, { title: classesTitle, withLastYear: true });
 async function openPlace(place: Place) {
   if (!(await loadStudents(place.id))) return;
