@@ -115,6 +115,12 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await day.press('Enter');
   await expect(erp.getByRole('status').getByText('31 Jan 2026')).toBeVisible();
   await expect(day).toHaveValue('2026-01-31');
+  // An entry whose screen is open already opens it anew.
+  const earning = erp.getByRole('tab', { name: 'Earning' });
+  await erp.getByRole('tab', { name: 'Expense' }).click();
+  await expect(earning).toHaveAttribute('aria-selected', 'false');
+  await menu.getByRole('button', { name: 'Earning' }).click();
+  await expect(earning).toHaveAttribute('aria-selected', 'true');
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
   // Without a connection, a screen that has not been loaded yet opens only once the connection is back.
   await page.context().setOffline(true);

@@ -13,8 +13,6 @@ export interface MenuEntry {
   open?(): unknown;
   /** For an entry that shows a part of the first screen: whether that part is on view. */
   isShown?(): boolean;
-  /** The entry opens anew when it is chosen again. */
-  reopensWhenChosen?: boolean;
   /** The entries under this one. */
   entries?: readonly MenuEntry[];
 }
@@ -44,21 +42,20 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   const state = store({
     /** The path of the entry that was chosen last. */
     chosen: '',
-    /** The screen that this entry has opened. */
-    screen: home,
     /** An entry is being opened. */
     isOpening: false,
   });
 
+  /** An entry that is open already opens anew: on its first tab, and with what colleagues have saved meanwhile. */
   async function choose(path: string, entry: MenuEntry) {
-    const isOpen = isCurrent(path, entry) && isOnTop(state.screen);
-    if (isOpen && !entry.reopensWhenChosen) return;
+    // The first screen stays open, so it only reads its records again.
+    if (entry.isShown && isOnTop(home)) void home.refresh?.();
     if (!(await goBackTo(home))) return;
     Object.assign(state, { chosen: path, isOpening: true });
     try {
       await entry.open?.();
     } finally {
-      Object.assign(state, { isOpening: false, screen: screenOnTop() });
+      state.isOpening = false;
     }
   }
   /** The path of the entry whose screen is open or being opened. Empty if the menu has opened none. */

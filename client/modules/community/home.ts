@@ -175,8 +175,7 @@ export const menu = () => [
   // screen before it opens any entry.
   { name: 'home', label: 'Home', open() {}, isShown: () => true },
   { name: 'videos', label: 'Videos', open: openVideos },
-  // New notifications mark the bell even while their list is open. Choosing the entry again removes the mark.
-  { name: 'news', label: 'Notification', open: openNews, reopensWhenChosen: true },
+  { name: 'news', label: 'Notification', open: openNews },
   {
     name: 'pages',
     label: 'Pages',
