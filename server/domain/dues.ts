@@ -88,7 +88,9 @@ export const remindOfFees = ({ branch }: Caller, students: readonly Member[], by
       const text = `Fees of Rs. ${rupees(balance)} are due${whose}. ${institute}`;
       return [{ id, numbers: [contact!.phone], text, isReached: bySms || !!mayOpen }];
     });
-    if (!reminders.length) return nobodyChosen;
+    if (!students.length) return nobodyChosen;
+    // A colleague may have received the fees since the list was loaded.
+    if (!reminders.length) return refuse('Nobody was reminded: these fees are paid already.');
     const reached = reminders.filter(({ isReached }) => isReached);
     if (!reached.length) return refuse("Nobody was reminded: they can't open the app any more. Please choose SMS.");
     const refusal = bySms ? sendSeveral(branch, reached) : undefined;

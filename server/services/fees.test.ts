@@ -130,10 +130,10 @@ test('reminders say what is owed and reach only those who owe something', async 
   assert.ok((await dues.dues()).students.some(({ name }) => name === demoPhones.unnamed));
   await dues.remind({ students: [String(unnamed)], balances: [], names: [], sms: true });
   assert.match(readOutbox()[0]!.text, /^Fees of Rs. 1 are due. /);
-  await assert.rejects(
-    dues.remind({ students: [], balances: [], names: [], sms: false }),
-    refused(commonCodes.chooseOne),
-  );
+  const remind = (students: string[]) => dues.remind({ students, balances: [], names: [], sms: false });
+  await assert.rejects(remind([]), refused(commonCodes.chooseOne));
+  // The list in the office may still have a student who has paid meanwhile.
+  await assert.rejects(remind([nina]), refused(commonCodes.withReason));
 });
 
 /** The home counts for the running academic session when no other one is chosen. */
