@@ -245,6 +245,11 @@ test('lists are shown as tables, and stay beside the record that is opened from 
     await groupRow(chat, group).click();
     await expect(chat.getByRole('heading', { name: group, exact: true })).toBeVisible();
   }
+  // Escape leads back to the group that was open last, and Enter opens it again.
+  await page.keyboard.press('Escape');
+  await expect(groupRow(chat, 'Staff')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(chat.getByRole('heading', { name: 'Staff', exact: true })).toBeVisible();
 
   // Without a connection a message stays on the computer. Log Out asks before it deletes the message.
   await page.route('**/*ChatService*', route => route.abort());

@@ -41,6 +41,8 @@ async function clickAside(event: Event) {
   room.heldList = list;
   if (await goBackTo(list)) {
     await drawn();
+    // The closed record has given the focus back to its own row. The next one has to find it on the clicked row.
+    control.focus({ preventScroll: true });
     control.click();
     for (let waited = 0; isOnTop(list) && waited < 20; waited++) await wait(100);
   }
