@@ -248,7 +248,7 @@ test('a notice is saved after the server has closed the account, and Log Out del
       const shell = window as unknown as ShellWindow;
       const [tables] = await shell.runSql([{ sql: "SELECT name FROM sqlite_master WHERE type='table'" }]);
       return [...tables!.rows.map(({ name }) => String(name)), ...Object.keys(localStorage)].filter(name =>
-        /notification|Post|Cht_Msg|FileSchema|draft|aobj|opened|gpdta/.test(name),
+        /notification|Post|Cht_Msg|FileSchema|draft|aobj|opened/.test(name),
       );
     });
   await expect.poll(leftovers).toEqual([]);

@@ -270,6 +270,14 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await chat.getByRole('textbox', { name: 'Message' }).fill('');
   await page.getByRole('link', { name: 'Log Out' }).click();
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
+
+  // What was read before the Log Out is not unread after the next sign-in.
+  await signInAtDesk(page, server, people.asha.number);
+  await page.getByRole('button', { name: /Asha Rao/ }).click();
+  await modules.getByRole('button', { name: 'Chat' }).click();
+  const unread = (group: string) => groupRow(chat, group).getByRole('img', { name: /unread/ });
+  await expect(unread('10')).toBeVisible();
+  await expect(unread('Staff')).toBeHidden();
 });
 
 test('a teacher enters marks and attendance with the keyboard', async ({ page, server }) => {

@@ -30,6 +30,11 @@ const keptKeys = new Set<string>([
   keys.signedInNumber,
   keys.isForgetting,
 ]);
+/**
+ * These keys only say up to which message or day each account has read the chat and the notifications. Without them, all
+ * of that would be unread again after the next sign-in.
+ */
+const isReadMark = (key: string) => /^(gpdta|news seen )/.test(key);
 /** The keys of unsent messages, exam answers and coloured pictures begin with these words. */
 const unsentKeys = { messages: 'chtout', answers: 'exmout', colourings: 'clrout' };
 /** Unsent things stay too, because their writer can send them after the next sign-in. */
@@ -111,7 +116,8 @@ export function unsentInWords() {
 async function forgetAll() {
   storage.writeText(keys.isForgetting, '1');
   for (const key of storage.keys()) {
-    if (!keptKeys.has(key) || key === keys.knownNumbers) storage.remove(key);
+    const isKept = isReadMark(key) || (keptKeys.has(key) && key !== keys.knownNumbers);
+    if (!isKept) storage.remove(key);
   }
   await remove(mediaRoot).catch(() => {});
 }
@@ -121,7 +127,7 @@ function forgetKeys(unsentAnswers: AnswersWithPhotos) {
   // "exmkept7 answer 12" for account 7.
   const answerKeys = new Set(unsentAnswers.map(({ account, name }) => `exmkept${account} ${name}`));
   for (const key of storage.keys()) {
-    const isKept = keptKeys.has(key) || isUnsent(key) || photosKey.test(key) || answerKeys.has(key);
+    const isKept = keptKeys.has(key) || isReadMark(key) || isUnsent(key) || photosKey.test(key) || answerKeys.has(key);
     if (!isKept) storage.remove(key);
   }
 }
