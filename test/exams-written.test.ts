@@ -62,13 +62,19 @@ async function writeExam(teacher: FrameLocator) {
   // exam.
   await click('Add Assessment');
   await expect(teacher.getByRole('radio', { name: 'Practice' })).toBeChecked();
+  await teacher.getByRole('radio', { name: 'Exam' }).click();
   await fillExamForm(teacher, { title: 'Lakes', day: dayFrom(300), startTime: '09:00', endTime: '10:00' });
   await click('Save');
   await teacher.getByText('Nobody sits this exam yet').waitFor();
   await click('Back');
   await expect(teacher.getByText('Lakes')).toBeVisible();
-  await click('Previous month');
+  await expect(teacher.getByText('The office publishes exams.')).toBeVisible();
+  // The arrow stays in its place when the next month has no exams, so that a second tap hits it too.
+  const arrow = teacher.getByRole('button', { name: 'Previous month' });
+  const place = await arrow.boundingBox();
+  await arrow.click();
   await expect(teacher.getByText(/^No drafts in this month, \d in others$/)).toBeVisible();
+  expect(await arrow.boundingBox()).toEqual(place);
   await teacher.getByRole('tab', { name: 'Published' }).click();
   // The latest month that the list offers comes first. It is half a year ahead, and has no published exam yet.
   await teacher.getByLabel('Month', { exact: true }).selectOption({ index: 0 });

@@ -131,11 +131,14 @@ function filters() {
     ${filterSelect('Type', kinds, state.kind, kind => setFilter({ kind }))}</div>`;
 }
 
-/** Tells authors who may not publish exams why they find no "Publish" in the menu. */
+/**
+ * Tells authors who may not publish exams why they find no "Publish" in the menu. The hint is below the list: above it,
+ * the arrows between the months would move whenever a month has exams, and a second tap would hit a tab.
+ */
 function publisherHint() {
-  if (!showsDrafts() || state.mayPublish) return undefined;
+  if (!showsDrafts() || state.mayPublish) return '';
   const hasExams = records.rows.some(({ kind }) => kind === 'exam');
-  return hasExams ? 'The office publishes exams' : undefined;
+  return hasExams ? html`<p class="none">The office publishes exams.</p>` : '';
 }
 
 /**
@@ -152,7 +155,6 @@ function noExamsText() {
 const openNewExam = () => addExam(reloadAll, showDraftsOfMonth, showPaper);
 const list: Screen = {
   title: 'Assessment',
-  subtitle: publisherHint,
   cssClass: 'exams',
   actions: () => (state.mayWrite ? [{ label: 'Add Assessment', icon: 'plus', run: openNewExam }] : []),
   view: () => html`
@@ -168,7 +170,7 @@ const list: Screen = {
         text: noExamsText(),
         ...(showsDrafts() && state.mayWrite ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
       },
-    })}`,
+    })}${publisherHint()}`,
 };
 export function showWritten() {
   go(list);
