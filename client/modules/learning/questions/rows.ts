@@ -57,7 +57,7 @@ export const questionList = (
 ) =>
   listOf(
     questions,
-    question => html`<li class="card" aria-current=${question === current ? 'true' : nothing}>
+    question => html`<li class="card" aria-current=${question.id === current?.id ? 'true' : nothing}>
       <header><p>${askedLine(question)}</p>
         ${stateTags(question)}
         ${options ? optionsButton(question.text, () => options(question)) : ''}</header>
