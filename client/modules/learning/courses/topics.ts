@@ -40,6 +40,7 @@ function list({ topics }: { topics: readonly Topic[] }) {
 }
 const screen: Screen = {
   title: 'Topic',
+  cssClass: 'topics',
   hidesMenu: true,
   view: () => html`${lessonContent.view(list)}${names.addLine()}`,
 };
