@@ -238,6 +238,16 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await expect.poll(() => longTitle.evaluate(title => title.scrollWidth <= title.clientWidth)).toBe(true);
   await page.setViewportSize({ width: 1440, height: 900 });
 
+  // "Add Topic" shows the chapter's topics with a search above them. What is typed at once is a new topic.
+  await learning.getByRole('button', { name: 'Home', exact: true }).click();
+  await learning.getByRole('button', { name: /^Science/ }).click();
+  await learning.getByRole('button', { name: /^Ch .*Heat/ }).click();
+  await learning.getByRole('button', { name: 'Add Topic' }).click();
+  await expect(learning.getByLabel('Add Topic')).toBeFocused();
+  await page.keyboard.type('Thermometers');
+  await page.keyboard.press('Enter');
+  await expect(learning.getByRole('list', { name: 'Topics' })).toContainText('Thermometers');
+
   await modules.getByRole('button', { name: 'Chat' }).click();
   const chat = page.frameLocator('iframe[title="Chat"]');
   // The list of groups stays beside an open group, so the second one can be opened from it too.

@@ -43,6 +43,7 @@ export function createAddLine({ rowKind, rule = nameRule, extraFields = [], add 
      * list belongs.
      */
     openDraft: (ownerId: string) => form.openDraft(`${rowKind} of ${ownerId}`),
+    focus: form.focus,
     view: () => html`<form class="add-line" @submit=${save}>${form.fields()}
       <button class="tool" aria-label="Add">${icon('plus')}</button></form>`,
   };

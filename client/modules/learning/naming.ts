@@ -5,6 +5,7 @@
  *   names.restoreTypedName(chapter.id)  // shows a name that was typed for this list before, but not added
  *   names.menuButton(topic)             // the button in a row that opens its menu
  *   names.addLine()                     // the field below the list that adds a name
+ *   names.focusAddLine()                // puts the cursor into that field
  */
 import { createAddLine, nameRule } from '../../kit/add-line.ts';
 import { createForm } from '../../kit/form.ts';
@@ -51,6 +52,7 @@ export function createNaming<Row extends { name: string }>({
   return {
     restoreTypedName: line.openDraft,
     addLine: line.view,
+    focusAddLine: line.focus,
     menuButton: (row: Row) =>
       optionsButton(row.name, () =>
         showMenu(

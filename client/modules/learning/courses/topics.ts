@@ -48,4 +48,6 @@ export function showTopics() {
   state.search = '';
   names.restoreTypedName(keyOfOpenLesson());
   go(screen);
+  // The button "Add Topic" leads here. With a keyboard people type the name at once, and the search comes first.
+  if (WEB) void names.focusAddLine();
 }
