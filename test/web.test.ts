@@ -247,6 +247,13 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await page.keyboard.type('Thermometers');
   await page.keyboard.press('Enter');
   await expect(learning.getByRole('list', { name: 'Topics' })).toContainText('Thermometers');
+  // After a topic was renamed, the search doesn't get the focus. A long list would scroll up to it.
+  await learning.getByRole('button', { name: 'Options, Thermometers' }).click();
+  await learning.getByRole('button', { name: 'Edit' }).click();
+  await learning.getByLabel('Topic Name').fill('Scales');
+  await page.keyboard.press('Enter');
+  await expect(learning.getByRole('list', { name: 'Topics' })).toContainText('Scales');
+  await expect(learning.getByRole('heading', { name: 'Topic', exact: true })).toBeFocused();
 
   await modules.getByRole('button', { name: 'Chat' }).click();
   const chat = page.frameLocator('iframe[title="Chat"]');

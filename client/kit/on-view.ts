@@ -58,13 +58,15 @@ function firstFieldIfEmpty(screen: Element | null) {
 }
 /**
  * Puts the focus on the heading, so that a screen reader says it, unless the screen has put the focus somewhere itself.
+ * `comesBack`: the person has seen the screen before, and has closed what was over it.
  */
-export async function focusHeading() {
+export async function focusHeading({ comesBack = false } = {}) {
   await drawn();
   const screen = document.querySelector('.screen:not(.covered)');
   if (!document.hasFocus() || screen?.contains(document.activeElement)) return;
-  // With a keyboard people type at once, so in wide windows the first field of an empty form has the focus.
-  const field = WEB && room.isWide ? firstFieldIfEmpty(screen) : undefined;
+  // With a keyboard people type at once, so in wide windows the first field of an empty form has the focus. A list to
+  // which somebody comes back would scroll away to its search, from the row that was just changed or deleted.
+  const field = WEB && room.isWide && !comesBack ? firstFieldIfEmpty(screen) : undefined;
   (field ?? screen?.querySelector('h1'))?.focus();
 }
 /**
@@ -75,5 +77,5 @@ export async function focusAgain(openedBy: Element | null) {
   await drawn();
   // If another layer has opened meanwhile, the focus stays there, because the screen below is inert.
   if (document.hasFocus() && openedBy instanceof HTMLElement && !layers.length) openedBy.focus({ preventScroll: true });
-  await focusHeading();
+  await focusHeading({ comesBack: true });
 }
