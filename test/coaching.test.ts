@@ -169,6 +169,10 @@ test('a student pays online, suggests something to the office, and joins a secon
   // The app's page is behind the bank's page, where a browser draws it only once a second.
   await lena.page.bringToFront();
   await expect(student.getByText('Fee : 0')).toBeVisible();
+  // The office comes back from another module. Its home has the payment, although it was open all the time.
+  await omar.go('Chat');
+  await omar.go('Erp');
+  await expect(office.getByRole('list', { name: 'Figures' })).toContainText(/5,400\s*Dues/);
 
   // The office adds a lesson. It appears in Lena's timetable at once, although her page was already open.
   await office.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Batch/ }).click();

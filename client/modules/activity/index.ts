@@ -1,5 +1,6 @@
 /** The Activity page: the home of a school and of a coaching institute. */
 import './activity.css';
+import { connection } from '../../frame/server.ts';
 import { isSchool, isStudent } from '../../frame/session.ts';
 import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
@@ -56,6 +57,13 @@ startPage({
     ...(!isSchool && {
       cGetFdbckQues: async () => (await import('./questionnaire/questionnaire.ts')).showQuestionnaire(),
     }),
+  },
+  whenShown() {
+    // A colleague may have taken a fee since. The figures of the home, or a list that stayed open, such as the dues, are
+    // read again. Without a network they stay. The shell calls this function also when the network is lost.
+    if (!connection.online) return;
+    markAllOutdated();
+    redraw();
   },
 });
 if (WEB) startMenu('ERP', home, menuEntries);
