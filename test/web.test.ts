@@ -144,8 +144,11 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   // `/login` leads a person who is signed in to the site of the account, but never to another host.
   await page.goto(`${server.url}/login`);
   await expect(page).toHaveURL(`${server.url}/school`);
+  // The keyboard of a tablet leaves a low window, in which "Log Out" does not lie on "Switch".
+  await page.setViewportSize({ width: 1024, height: 400 });
   await modules.getByRole('button', { name: 'Switch' }).click();
   await expect(page).toHaveURL(`${server.url}/switch`);
+  await page.setViewportSize({ width: 1280, height: 800 });
   // This cookie names the site that was open last.
   await page.context().addCookies([{ name: 'autourl', value: '"http://localhost:1/school"', url: server.url }]);
   await page.goto(`${server.url}/login`);
