@@ -300,6 +300,13 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await service(ravi).sendMessages(messages(group.id, ['the newest']));
   await expect(thread(ravisChat).getByText('the newest')).toBeAttached();
   expect(await moved()).toBeLessThan(2);
+  // Somebody who turns the phone goes on reading at the same message.
+  const uprightSize = ravi.page.viewportSize()!;
+  await line(80).evaluate(message => message.scrollIntoView());
+  await ravi.page.setViewportSize({ width: 800, height: 400 });
+  await expect(line(80)).toBeInViewport();
+  await ravi.page.setViewportSize(uprightSize);
+  await expect(line(80)).toBeInViewport();
 
   // A text that was not sent yet is still there after a reload. "Attach Files" opens the screen for a text with files.
   const box = ravisChat.getByRole('textbox', { name: 'Type a message' });

@@ -31,6 +31,8 @@ window.validateOrg = (organisation, type) =>
 
 // The style sheet sets this colour too, but it loads later, and the page would have no colour until then.
 document.documentElement.style.setProperty('--edition', window.validPrsnlStatusBar);
+// The phone's width, also while it is held sideways: the style sheets take the size of the letters from it.
+document.documentElement.style.setProperty('--narrow-side', `${Math.min(screen.width, screen.height)}px`);
 const sheet = document.createElement('link');
 sheet.rel = 'stylesheet';
 // The style sheets lie beside this script. An inlined script has no address, so then the page's address is used.
