@@ -13,7 +13,7 @@ import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, demoPhones, openDemo } from '../testing.ts';
 import { addPhone } from './alerts.ts';
 import { takeAttendance } from './attendance.ts';
-import { today } from './clock.ts';
+import { dayLength, now, today } from './clock.ts';
 import { endOtherSessions, endSession, sessionByKey } from './signin.ts';
 
 let pushService: Awaited<ReturnType<typeof startPushService>>;
@@ -46,9 +46,9 @@ function connectPhone(who: ActingPerson, status = pushStatus.accepted) {
 }
 const countPhones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;
 /** The arguments of `sendMessages`. It can send several messages, so each field is a list with an entry for each. */
-function messageTo(group: number, text: string) {
+function messageTo(group: number, text: string, localId = '') {
   const empty = [''];
-  const sender = { senders: empty, senderNames: empty, roles: empty, devices: empty, localIds: empty };
+  const sender = { senders: empty, senderNames: empty, roles: empty, devices: empty, localIds: [localId] };
   const addressee = { addressees: empty, addresseeNames: empty, groupName: '' };
   return { ...sender, ...addressee, files: empty, groups: [group], texts: [text] };
 }
@@ -82,9 +82,12 @@ test('a notification says whom the news concern and what kind they are, and none
 
   const chat = ravi.service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === '7 B')!;
-  await chat.sendMessages(messageTo(group.id, 'Bring your boots'));
+  const boots = messageTo(group.id, 'Bring your boots', 'boots');
+  await chat.sendMessages(boots);
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Greenfield School, 7 B: Ravi Sen');
+  // His app was closed before the reply came. It sends the message again when he opens it after the weekend.
+  await chat.sendMessages({ ...boots, writtenAt: now() - 2 * dayLength });
   // Ravi wrote the message himself, so his phone gets no notification.
   await teacherHears();
   // Once Asha works in two branches, her notifications also name the branch.

@@ -86,15 +86,15 @@ const findSent = ({ account }: Caller, { localId }: NewMessage) =>
   localId
     ? store.one<{ id: number }>('select id from chat_message where sender = ? and local_id = ?', account, localId)?.id
     : undefined;
+/** The messages that the server doesn't have yet. A phone sends a message again if the app was closed before the reply. */
+export const unsentAmong = (caller: Caller, newMessages: readonly NewMessage[]) =>
+  newMessages.filter(newMessage => !findSent(caller, newMessage));
 /**
  * Refuses messages that have waited on a phone for more than a day, for example over the holidays: "No school tomorrow"
- * would be wrong by now. The phone shows them as not sent, so that the person decides. Messages that the server has are
- * not refused: the app was only closed before the reply came.
+ * would be wrong by now. The phone shows them as not sent, so that the person decides.
  */
-export function refusalIfOld(caller: Caller, newMessages: readonly NewMessage[], writtenAt: number) {
-  if (now() - writtenAt <= dayLength || newMessages.every(newMessage => findSent(caller, newMessage))) return undefined;
-  return refuse('An old message was not sent.');
-}
+export const refusalIfOld = (writtenAt: number) =>
+  now() - writtenAt > dayLength ? refuse('An old message was not sent.') : undefined;
 /** Stores a message and returns its id. A message that the sender's device sends a second time is not stored again. */
 export function storeMessage(caller: Caller, newMessage: NewMessage) {
   const { group, text, files, addressee, device, localId } = newMessage;

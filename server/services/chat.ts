@@ -39,6 +39,7 @@ import {
   newestMessages,
   refusalIfOld,
   storeMessage,
+  unsentAmong,
 } from '../domain/chat-messages.ts';
 import { now, wireTime } from '../domain/clock.ts';
 import { addFeedItem } from '../domain/feed.ts';
@@ -223,13 +224,14 @@ serve(chatService, {
       if (isRefusal(newMessage)) return newMessage;
       newMessages.push(newMessage);
     }
+    const unsent = unsentAmong(caller, newMessages);
     // Earlier versions of the app don't say when a message was written.
-    const areOld = refusalIfOld(caller, newMessages, Number(writtenAt) || now());
+    const areOld = unsent.length && refusalIfOld(Number(writtenAt) || now());
     if (areOld) return areOld;
     const ids = newMessages.map(newMessage => storeMessage(caller, newMessage));
-    // Several messages to the same people cause only one notification.
+    // Several messages to the same people cause only one notification, and those that were sent before cause none.
     const byAudience = new Map(
-      newMessages.map(newMessage => [`${newMessage.group.id} ${newMessage.addressee}`, newMessage]),
+      unsent.map(newMessage => [`${newMessage.group.id} ${newMessage.addressee}`, newMessage]),
     );
     for (const { group, addressee } of byAudience.values()) notifyGroup(group, caller, addressee, { isNew: true });
     return { ids, id: ids.at(-1)! };
