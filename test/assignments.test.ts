@@ -87,6 +87,8 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
     await expect(teacher.getByRole('img', { name: `${stars} of 5 stars` })).toBeVisible();
   };
 
+  const classFilter = teacher.getByRole('combobox', { name: 'Class', exact: true });
+  await classFilter.selectOption('7-B');
   await assignment.getByRole('button', { name: /^Three similes/ }).click();
   await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
   await expect(teacher.getByText('Rain like a thousand small drums.')).toBeVisible();
@@ -123,6 +125,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   expect((await opened).suggestedFilename()).toBe('similes.docx');
   await send();
   await teacher.getByRole('button', { name: 'Back' }).click();
+  await expect(classFilter).toHaveValue('7-B');
   await assignment.getByRole('button', { name: /^Three similes/ }).click();
   await review(5, 'Perfect.', 'Accept');
   await student.getByRole('tab', { name: 'Submitted' }).click();

@@ -36,7 +36,10 @@ function load(change: Partial<Pick<typeof state, 'tab' | 'month'>>) {
     return (await ask(call, { coversPage: true }))?.assignments;
   }, listName);
 }
-/** Clears the filters and loads the same assignments again. If that fails, the old ones stay on view. */
+/**
+ * Loads the same assignments again after one may have been added, which a filter could hide. If that fails, the old ones
+ * stay on view.
+ */
 function refresh() {
   Object.assign(state, noFilters);
   return records.refresh();
@@ -89,7 +92,7 @@ function dayLine(assignment: AssignmentRow) {
   const isFirstOfDay = !previous || dayGiven(previous) !== dayGiven(assignment);
   return isFirstOfDay ? html`<li class="day">${shortDay(assignment.created)}</li>` : '';
 }
-const open = (assignment: AssignmentRow) => openReviews(assignment, refresh);
+const open = (assignment: AssignmentRow) => openReviews(assignment, records.refresh);
 const optionsOf = (assignment: AssignmentRow) =>
   assignment.mayChange ? optionsButton(assignment.title, () => showOptions(assignment)) : '';
 const assignmentRow = (assignment: AssignmentRow) => html`${dayLine(assignment)}
