@@ -72,6 +72,7 @@ const makePictures = async ({ page }: Person, ...sizes: [number, number][]) => {
   }));
 };
 
+type Module = ReturnType<Person['module']>;
 /** Opens the chat's thread of the batch Physics. */
 async function openThread(person: Person) {
   const chat = await person.go('Chat');
@@ -94,9 +95,6 @@ test('every kind of file can be sent in a thread, and opens there later without 
   await pick(omar, chat, 'Document', document);
   await chat.getByRole('button', { name: 'Record audio' }).click();
   await expect(chat.getByText('00:02')).toBeVisible();
-  // A message can't be sent while one of its recordings still goes on.
-  await chat.getByRole('button', { name: 'Send', exact: true }).click();
-  await expect(omar.page.getByText('Please wait. Upload in progress')).toBeVisible();
   await chat.getByRole('button', { name: 'Stop recording' }).click();
   // Two pictures, a document and a recording.
   const attached = chat.getByRole('button', { name: /^Remove/ });
@@ -108,6 +106,13 @@ test('every kind of file can be sent in a thread, and opens there later without 
   await chat.getByRole('button', { name: 'Attach Files' }).click();
   await expect(attached).toHaveCount(4);
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
+  // "Send" also ends a recording, and waits until it is uploaded.
+  await chat.getByRole('button', { name: 'Attach Files' }).click();
+  await chat.getByRole('button', { name: 'Record audio' }).click();
+  await expect(chat.getByText('00:03')).toBeVisible();
+  await chat.getByRole('button', { name: 'Send', exact: true }).click();
+  const players = (page: Module) => page.getByRole('list', { name: 'Messages' }).getByRole('button', { name: 'Play' });
+  await expect(players(chat)).toHaveCount(2);
 
   const lena = await phone(people.lena);
   // When the preview of a picture can't be loaded, the picture itself is still shown.

@@ -1,4 +1,4 @@
-/** Makes "Save" wait for files that are still uploading. */
+/** Makes "Save" wait for files that are still uploading, and ends a recording. */
 import { wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { isOnTop, screenOnTop } from '../screens.ts';
@@ -15,7 +15,11 @@ export async function haveArrived(files: () => readonly Outgoing[]) {
     say('Upload Failed. Please retry');
     return false;
   }
-  // A recording goes on until the person stops it, so the save doesn't wait for its end.
+  // Who taps "Send" has finished speaking.
+  for (const file of files()) {
+    if (file.state === 'recording') file.stop?.();
+  }
+  // A file without `stop` has no sound yet: the person is still being asked to allow the microphone.
   if (isWaiting || hasFileIn('recording')) {
     say(pleaseWait);
     return false;

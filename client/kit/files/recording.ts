@@ -21,7 +21,11 @@ export async function recordInto(file: Outgoing) {
   const timer = setInterval(() => {
     file.duration = durationText(++seconds);
   }, 1000);
-  await new Promise<void>(stop => {
+  await new Promise<void>(end => {
+    const stop = () => {
+      if (file.state === 'recording') file.state = 'uploading';
+      end();
+    };
     file.stop = stop;
     // lit-html calls this without an element when the row leaves the page: nobody is recorded after leaving the form.
     file.endWithoutRow = element => {
@@ -29,7 +33,6 @@ export async function recordInto(file: Outgoing) {
     };
   });
   clearInterval(timer);
-  file.state = 'uploading';
   const sound = await recording.stop();
   return file.removed ? undefined : sound;
 }
