@@ -140,6 +140,15 @@ test('every kind of file can be sent in a thread, and opens there later without 
     return message;
   };
   await openFiles();
+  // A recording ends when its thread is left, because there is no button any more that stops it.
+  const lenasChat = lena.module('Chat');
+  await players(lenasChat).last().click();
+  await lenasChat.getByRole('button', { name: 'Back' }).click();
+  // The player notices this within a quarter of a second.
+  await lena.page.waitForTimeout(1000);
+  await openThread(lena);
+  await players(lenasChat).first().waitFor();
+  expect(await lenasChat.getByRole('button', { name: 'Stop' }).count()).toBe(0);
   await server.stop();
   await lena.page.reload();
   await lena.open('Lena Voss');

@@ -151,7 +151,7 @@ function playButton(item: Outgoing) {
   if (fileKind(name) !== 'audio') return '';
   // The player also plays received files, by their ids, and none of those begins with "own".
   const soundId = `own${key}`;
-  if (isPlaying(soundId)) return wordButton('Pause', item, stop);
+  if (isPlaying(soundId)) return html`<span class="stops-sound">${wordButton('Pause', item, stop)}</span>`;
   return wordButton('Play', item, () => play(soundId, address, duration));
 }
 const sizeAndDuration = ({ size, duration }: Outgoing) =>

@@ -1,7 +1,7 @@
 /** Plays recordings in their list, one at a time, and shows the time that is left. */
 import { html } from 'lit-html';
 import { durationText, secondsOf } from '../../../contract/files.ts';
-import { store } from '../draw.ts';
+import { drawn, store } from '../draw.ts';
 import { icon } from '../icons.ts';
 import { say } from '../messages.ts';
 import { noteOpened } from './register.ts';
@@ -12,8 +12,11 @@ const state = store({ playingId: '', position: 0, length: 0 });
 const assumedSeconds = 300;
 const sound = new Audio();
 sound.onended = stop;
-sound.ontimeupdate = () => {
+sound.ontimeupdate = async () => {
   state.position = sound.currentTime;
+  await drawn();
+  // The person has left the list, and could not stop the sound any more.
+  if (!document.querySelector('.stops-sound')) stop();
 };
 sound.onloadedmetadata = () => {
   if (Number.isFinite(sound.duration) && sound.duration > 0) state.length = Math.round(sound.duration);
@@ -51,7 +54,7 @@ export function player(id: string, address: string, duration: string) {
     percent = Math.min(100, Math.floor((position * 100) / (length || assumedSeconds)));
   }
   return html`
-    <button class="round" aria-label=${playing ? 'Stop' : 'Play'}
+    <button class="round ${playing ? 'stops-sound' : ''}" aria-label=${playing ? 'Stop' : 'Play'}
       @click=${() => (playing ? stop() : play(id, address, duration))}>${icon(playing ? 'stop' : 'play')}</button>
     <span class="track"><span style="width:${percent}%"></span></span><time>${time}</time>`;
 }
