@@ -499,6 +499,14 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await expect(groupRow(ravisChat, '8 A')).toContainText('keep this');
   await groupRow(ravisChat, '8 A').click();
   await expect(thread(ravisChat).getByRole('listitem').last()).toContainText('keep this');
+  // After a message to a member, the list of members is on view again, and not the thread with the message.
+  await ravisChat.getByRole('button', { name: 'Members' }).click();
+  await ravisChat.getByRole('button', { name: 'Message to Asha Rao' }).click();
+  await ravisChat.getByRole('textbox', { name: 'Type a message' }).fill('Thank you for adding me');
+  await ravisChat.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(ravi.page.getByText('Asha Rao gets your message.')).toBeVisible();
+  await expect(thread(ashasChat).getByText('Thank you for adding me')).toBeVisible();
+  await ravisChat.getByRole('button', { name: 'Back' }).click();
   await ravisChat.getByRole('button', { name: 'Back' }).click();
 
   await ravisChat.getByRole('button', { name: 'Homework for 8 A' }).click();

@@ -8,6 +8,7 @@ import { ask } from '../../kit/ask.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { portraitAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
+import { say } from '../../kit/messages.ts';
 import { go } from '../../kit/screens.ts';
 import { composeMessage } from './post.ts';
 import { chat, rights, thread } from './state.ts';
@@ -28,7 +29,9 @@ const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : l
 
 function memberRow(member: ChatMember) {
   const name = nameOf(member);
-  const writeTo = () => composeMessage({ id: member.account, name, title: `Msg to ${name}` });
+  // Without a network the message waits on the phone, so it can't be called "sent" yet.
+  const sayWhoGetsIt = () => say(`${name} gets your message.`, 'good');
+  const writeTo = () => composeMessage({ id: member.account, name, title: `Msg to ${name}` }, sayWhoGetsIt);
   const mayCall = member.phone && (!isStudentMember(member) || rights.callsStudents);
   const isSelf = member.account === account.member;
   // The lists of a coaching institute show no photos.

@@ -61,13 +61,18 @@ async function sendComposed(screen: Screen, group: Group, composer: Composer, te
   if (await closeScreen(screen)) scrollToEnd();
 }
 
-/** Opens the screen for a message to one member, or to the whole group of the open thread. */
-export function composeMessage(to?: Addressee) {
+/**
+ * Opens the screen for a message to one member, or to the whole group of the open thread. `afterSending` tells the
+ * person that it is sent, where the thread with the message is not on view afterwards.
+ */
+export function composeMessage(to?: Addressee, afterSending?: () => void) {
   const { group } = thread;
   if (!group) return;
   const composer = messageComposer(group, to?.id);
   const run = async () => {
-    if (await composer.isReady()) void sendComposed(screen, group, composer, textOf(composer), to);
+    if (!(await composer.isReady())) return;
+    void sendComposed(screen, group, composer, textOf(composer), to);
+    afterSending?.();
   };
   const screen: Screen = {
     title: to?.title ?? 'Attach Files',
