@@ -95,7 +95,7 @@ export const groupsOf = (caller: Caller) =>
   store.all<Group>(
     `${groupsSql} where ${isMemberSql(caller)} and ${isListedSql(caller)}
      order by other_year.id is not null or ${isOverSql}, (select max(id) from chat_message where chat_group = g.id) desc nulls last,
-       c.position nulls first, name`,
+       c.position nulls first, g.class, name`,
     sqlValues(caller),
   );
 /** A group, when the caller belongs to it. */

@@ -127,6 +127,19 @@ test('a class whose name was mistyped gets its standard class with the right nam
   assert.deepEqual(await namesInOrder(), ['Lotus 9', 'Class 5', 'Rose']);
 });
 
+test('the chat lists new classes in the same order as the office', async () => {
+  const ella = actAs(demoPhones.ella);
+  const session = { name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copiedId: noCopy };
+  await ella.service(sessionService).addSession(session);
+  const names = ['Nursery', 'LKG', 'UKG', '1'];
+  for (const name of names) await ella.service(classService).addClass({ name, level: standardClassOf(name) });
+  const { groups } = await ella.service(chatService).groups();
+  assert.deepEqual(
+    groups.map(({ name }) => name),
+    ['Staff', ...names],
+  );
+});
+
 test('the standard class of a new class is guessed from its name', () => {
   const levelOf = (wanted: string) => standardClasses.find(([, label]) => label === wanted)![0];
   // The name of the new class, and the standard class that is guessed.
