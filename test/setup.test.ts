@@ -95,6 +95,10 @@ test('the administrator of an empty school sets it up as far as its first studen
   await back();
   await expect(guide).toBeHidden();
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/1\s*Student/);
+
+  const share = await ella.go('Share');
+  await share.getByRole('button', { name: 'Write the first post' }).click();
+  await expect(share.getByRole('button', { name: 'Write Something' })).toBeVisible();
 });
 
 test('a half-written holiday survives a reload, and appears in the year to which it belongs once it is saved', async ({

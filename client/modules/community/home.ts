@@ -9,6 +9,7 @@ import { drawn, store } from '../../kit/draw.ts';
 import { withoutMarks } from '../../kit/emoji.ts';
 import { icon } from '../../kit/icons.ts';
 import { openViaMenu } from '../../kit/menu.ts';
+import { noRows } from '../../kit/no-rows.ts';
 import { createRefresher } from '../../kit/refresh.ts';
 import type { Screen } from '../../kit/screens.ts';
 import { settings } from '../../kit/settings.ts';
@@ -33,7 +34,7 @@ import {
   state,
   toPost,
 } from './records.ts';
-import { isListed, rights } from './rights.ts';
+import { isListed, mayWriteOn, rights } from './rights.ts';
 
 const view = store({
   serverHasAnswered: false,
@@ -132,10 +133,14 @@ function feed() {
   const list = postsOf(homeFeed);
   if (list.length) return postList(list, { openPage });
   if (!view.serverHasAnswered) return cachedFeed();
-  return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
-    <p>What your institute posts on its pages appears here.${
+  const page = state.pages.find(page => page.active && isListed(page) && mayWriteOn(page));
+  return noRows('share', {
+    text: 'Nothing here yet',
+    hint: `What your institute posts on its pages appears here.${
       isAdmin ? ' Classes, staff and students are set up in Erp.' : ''
-    }</p></div>`;
+    }`,
+    ...(page && { action: { label: 'Write the first post', run: () => openPage(page) } }),
+  });
 }
 
 /** The button above the feed that adds a promotion, for those who manage the community. */
