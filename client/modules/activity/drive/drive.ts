@@ -46,7 +46,7 @@ function emptyFolder() {
   if (drive.failed && connection.online) return notLoaded(() => openFolder(drive.path));
   const isLoaded = !!drive.rows;
   // Without a connection, `noRowsYet` says so.
-  return noRowsYet('folder', isLoaded);
+  return noRowsYet('folder', isLoaded, { hint: 'Files that your institute shares appear here.' });
 }
 
 /** The path to the open folder. Each folder but the last can be opened from here. */

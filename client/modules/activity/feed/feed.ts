@@ -172,10 +172,10 @@ export function showKind(kind: string) {
   void showStored();
 }
 
-const emptyList = (iconName: IconName) =>
+const emptyList = (iconName: IconName, hint: string) =>
   state.failed && !state.hasAnswered && connection.online
     ? notLoaded(lookForNew)
-    : noRowsYet(iconName, state.hasAnswered);
+    : noRowsYet(iconName, state.hasAnswered, { hint });
 
 /** Below the last page: why the news end there although the institute has older ones. */
 function endView() {
@@ -187,7 +187,8 @@ function endView() {
 }
 
 export function feedView(): TemplateResult {
-  if (!pages.page?.rows.length && !state.kind) return emptyList('bell');
+  if (!pages.page?.rows.length && !state.kind)
+    return emptyList('bell', 'Notices and other news of your institute appear here.');
   const page = pages.view(feedCard, { cssClass: 'feed', label: 'Activity' });
   return html`${loadedLater.notificationOffer()}${kindChoice(state.kinds, state.kind, showKind)}${page}${endView()}`;
 }
@@ -195,4 +196,4 @@ export function feedView(): TemplateResult {
 export const homeworkView = (): TemplateResult =>
   state.homework.length
     ? html`<ul class="feed" aria-label="Homework">${repeat(state.homework, row => row.id, homeworkCard)}</ul>`
-    : emptyList('pen');
+    : emptyList('pen', 'The homework of your class appears here.');
