@@ -122,7 +122,7 @@ function staffList(list: readonly Subject[]) {
     return noRows('book', {
       text: 'No subjects yet',
       hint: managesCourses()
-        ? 'Add the first one below, then say which classes study it and who writes it.'
+        ? 'Subjects here have chapters and exams. Add the first one below, then say which classes study it and who writes it.'
         : 'You find the subjects here that you are an author of.',
     });
   }
