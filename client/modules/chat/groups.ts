@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { beginningOf } from '../../../contract/beginning.ts';
 import { homeworkIn } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
-import { accountIfSeveral } from '../../frame/session.ts';
+import { accountIfSeveral, isAdmin, isSchool } from '../../frame/session.ts';
 import { avatar } from '../../kit/avatar.ts';
 import { blankRows } from '../../kit/blank.ts';
 import { icon } from '../../kit/icons.ts';
@@ -75,6 +75,15 @@ function viewWhileLoading() {
   }
   return state.failed ? notLoaded(tryAgain) : blankRows('Your groups are on their way', 6);
 }
+/** Stands below the group of the staff as long as a colleague has no other groups. */
+function noClassesNote() {
+  const place = isSchool ? 'class' : 'batch';
+  return html`<p class="none">${
+    isAdmin
+      ? `Each ${place} that you add in Erp gets a group here.`
+      : `If you teach a ${place}, the office adds you to its group.`
+  }</p>`;
+}
 function view() {
   if (!state.loaded) return viewWhileLoading();
   if (!state.groups.length) {
@@ -83,7 +92,8 @@ function view() {
   }
   // The group of the staff comes before the groups of the classes.
   const groups = ['staff', 'class'].flatMap(kind => state.groups.filter(group => group.kind === kind));
-  return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.id, groupRow)}</ul>${belowGroups()}`;
+  return html`<ul class="list" aria-label="Groups">${repeat(groups, group => group.id, groupRow)}</ul>
+    ${groups.some(({ kind }) => kind === 'class') ? '' : noClassesNote()}${belowGroups()}`;
 }
 export const groupScreen: Screen = {
   title: 'Chat',
