@@ -19,6 +19,8 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   // Rita has no alternate number, but the comma before it is sent all the same.
   expect((await call).postData()).toContain(`string:${encodeURIComponent('5550100123,')}\n`);
   await expect(asha.page.getByText('Enquiry Created Successfully')).toBeVisible();
+  // The form is empty now, and shows its first field for the next enquiry.
+  await expect(home.getByLabel('Name')).toBeInViewport();
   // Back from the form to the classes, and from there to the home.
   await back.click();
   await back.click();

@@ -6,9 +6,9 @@ import { callQueue, offer } from '../frame/bridge.ts';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
 import { runWaitingWork } from './focus.ts';
-import { scrollBehavior } from './motion.ts';
 import { afterViewChange, handleAppBack, type Screen, showConfirm, startScreens } from './screens.ts';
 import { type KitSettings, settings } from './settings.ts';
+import { scrollToTop } from './sight.ts';
 import { tellUnanswered } from './unanswered-saves.ts';
 import { mountCover } from './waiting.ts';
 
@@ -22,12 +22,6 @@ export interface PageStart extends Partial<KitSettings> {
   callbacks?: Record<string, (args: unknown[]) => unknown>;
   /** Called each time the shell shows this page, as after a visit to another module. */
   whenShown?(): unknown;
-}
-
-function scrollToTop() {
-  // Either the whole screen scrolls, or a list within it.
-  for (const part of document.querySelectorAll('.screen:not(.covered) :is(.body, .scroll)'))
-    part.scrollTo({ top: 0, behavior: scrollBehavior() });
 }
 
 /** Browsers use these words when the file of a screen can't be loaded, as after an update or without a connection. */

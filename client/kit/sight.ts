@@ -1,5 +1,12 @@
-/** Scrolls to a row that was added or opened: in a long list it can lie far below. */
+/** Scrolls to the top of a screen, or to a row that was added or opened: in a long list it can lie far below. */
 import { drawn } from './draw.ts';
+import { scrollBehavior } from './motion.ts';
+
+export function scrollToTop() {
+  // Either the whole screen scrolls, or a list within it.
+  for (const part of document.querySelectorAll('.screen:not(.covered) :is(.body, .scroll)'))
+    part.scrollTo({ top: 0, behavior: scrollBehavior() });
+}
 
 /** Watches a covered screen, and scrolls to the new row once the person comes back to that screen. */
 let waitingScroll: MutationObserver | undefined;

@@ -8,6 +8,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
+import { scrollToTop } from '../../../kit/sight.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
 
 const server = serviceOf(enquiryService);
@@ -56,10 +57,13 @@ const addingScreen = ({ id }: Class) =>
     title: 'Enquiry Details',
     form,
     keepsDraft: true,
-    save({ phone, other, ...entry }) {
+    async save({ phone, other, ...entry }) {
       // The form doesn't ask for a mail address.
       const call = server.addEnquiry({ ...entry, class: id, phones: phonesText(phone, other), mail: '' }, form);
-      return ask(call, { successText: 'Enquiry Created Successfully' });
+      const added = await ask(call, { successText: 'Enquiry Created Successfully' });
+      // The form stays open for the next enquiry, which begins with the name.
+      if (added) scrollToTop();
+      return added;
     },
   });
 export const addEnquiry = () =>
