@@ -12,6 +12,7 @@ const icons: Record<string, IconName> = {
   Leave: 'logout',
   'Unbilled Transaction': 'money',
   'Fee Receipt Generated': 'money',
+  'Fee Receipt Cancelled': 'money',
   'Service Withdrawn': 'money',
   'New Product Registered': 'money',
   'New Service Registration': 'money',
