@@ -154,7 +154,12 @@ test('a colleague who gets or loses a right sees the difference at once', async 
   await expect(ishasHome.getByRole('tab', { name: 'Drive' })).toBeVisible();
   await expect(figures).toBeHidden();
 
-  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
+  const staffButton = home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' });
+  await staffButton.click();
+  // A look at those who have left doesn't hide the others the next time.
+  await home.getByRole('tab', { name: 'Terminated' }).click();
+  await home.getByRole('button', { name: 'Back' }).click();
+  await staffButton.click();
   await home.getByRole('button', { name: 'Isha Nair' }).click();
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await expect(home.getByRole('checkbox', { name: 'Chat' })).toBeChecked();

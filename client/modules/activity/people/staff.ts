@@ -66,6 +66,8 @@ const list: Screen = {
   ...(WEB && { reopen: rowOpener(() => staff.rows, openColleague) }),
 };
 export async function showStaff() {
+  // The home counts those who work here. Without this, their list would be hidden after a look at the others.
+  staff.state.tab = 'Active';
   if (await staff.load(async () => (await ask(server.staff(), { coversPage: true }))?.staff)) go(list);
 }
 
