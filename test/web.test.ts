@@ -97,6 +97,12 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await expect(menu.getByRole('button', { name: 'Notice' })).toHaveAttribute('aria-current', 'page');
   await menu.getByRole('button', { name: 'Drive' }).click();
   await expect(erp.getByRole('tabpanel', { name: 'Drive' })).toBeVisible();
+  // A click on the entry also leads out of a folder.
+  const folder = erp.getByRole('button', { name: 'Staff room', exact: true });
+  await folder.click();
+  await expect(folder).toBeHidden();
+  await menu.getByRole('button', { name: 'Drive' }).click();
+  await expect(folder).toBeVisible();
   await menu.getByRole('button', { name: 'Calendar' }).click();
   await erp.getByRole('heading', { name: 'Calendar' }).waitFor();
   await page.goBack();

@@ -12,6 +12,7 @@ import type { IconName } from '../../kit/icons.ts';
 import { type MenuItem, showMenu } from '../../kit/screens.ts';
 import type { MenuEntry } from '../../kit/side-menu.ts';
 import { driveView } from './drive/drive.ts';
+import { leaveFolder } from './drive/open-folder.ts';
 import { feedView, homeworkView } from './feed/feed.ts';
 import { type Figure, may } from './institute.ts';
 import { setWayFinder } from './ways.ts';
@@ -54,6 +55,8 @@ export interface HeadingEntry extends EntryBase {
 export interface TabEntry extends EntryBase {
   place: 'tab';
   view?(): TemplateResult;
+  /** Returns to where the `view` begins, as a click in the side menu does. */
+  restart?(): unknown;
   open?(): unknown;
 }
 type Entry = HeadingEntry | CounterEntry | ActionEntry<'add'> | ActionEntry<'more'> | TabEntry;
@@ -203,7 +206,7 @@ const entries = {
 
   activity: { place: 'tab', label: 'Activity', right: 'anyone', view: feedView },
   homework: { place: 'tab', label: 'Homework', right: 'student', only: school, view: homeworkView },
-  drive: { place: 'tab', label: 'Drive', right: 'anyone', only: school, view: driveView },
+  drive: { place: 'tab', label: 'Drive', right: 'anyone', only: school, view: driveView, restart: leaveFolder },
   slots: {
     place: 'tab',
     label: 'Slots',

@@ -84,10 +84,14 @@ export async function showTopFolders({ answered }: { answered: boolean }) {
   const topFolders = await ownRows<DriveRow>(driveEntries, contentCondition(root.id, 1));
   const isListed = topFolders.some(({ id }) => id === topFolder!.id);
   const isStillOpen = drive.path[1] === topFolder;
-  if (!isListed && isStillOpen) await openFolder([root]);
+  if (!isListed && isStillOpen) await leaveFolder();
 }
 /** Loads the open folder again. */
 export const refreshDrive = () => openFolder(drive.path);
+/** Shows the folders on the top level again. */
+export async function leaveFolder() {
+  if (!isRoot(drive.path)) await openFolder([root]);
+}
 
 export async function openFolder(path: Folder[]) {
   if (path !== drive.path) drive.rows = undefined;

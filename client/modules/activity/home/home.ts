@@ -106,13 +106,14 @@ function placeInMenu({ name }: { name: EntryName }) {
 }
 
 type Named<Entry> = Entry & { name: EntryName };
-function tabInMenu({ name, label, open }: Named<TabEntry>) {
+function tabInMenu({ name, label, open, restart }: Named<TabEntry>) {
   if (open) return { name, label, open };
   const tab = {
     name,
     label,
     open() {
       state.tab = name;
+      return restart?.();
     },
     isShown: () => state.tab === name,
   };
