@@ -342,6 +342,10 @@ test('a teacher enters marks and attendance with the keyboard', async ({ page, s
   for (const key of ['a', 'Enter']) await page.keyboard.press(key);
   await expect(page.getByText('Saved Successfully')).toBeVisible();
   await expect(cell('Nina Paul')).toHaveValue('Abs');
+  // Who then clicks "Save" too reads the same again.
+  await expect(page.getByText('Saved Successfully')).toBeHidden();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Saved Successfully')).toBeVisible();
   await chat.getByRole('columnheader', { name: 'Hindi' }).getByRole('button').click();
   // The cursor appears once the marks of the subject have loaded. An earlier Escape would cancel the loading.
   await expect(chat.locator('input:focus')).toBeVisible();

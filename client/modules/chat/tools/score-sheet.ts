@@ -143,7 +143,12 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   async function save() {
     const { subject } = state;
     const rows = scores.changedRows();
-    if (!subject || !rows.length) return say('Nothing to save');
+    if (!subject || !rows.length) {
+      // At a computer, Enter in the last row has saved the scores already. Who then clicks "Save" too must not think that
+      // this has failed.
+      const isSaved = scores.savedRows().some(({ record }) => record);
+      return say(isSaved ? sheet.successText : 'Nothing to save');
+    }
     const newest = await sheet.load(subject);
     if (!newest) return;
     // The person decides whether a second tap on "Save" replaces what colleagues have entered.
