@@ -110,6 +110,12 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
   // The heading of the home is the academic session, such as "2026-27".
   await expect(erp.getByRole('heading', { name: /^\d{4}-\d\d$/ })).toBeVisible();
+  // Another click on the entry leads back to the top.
+  const figures = erp.getByRole('list', { name: 'Figures' });
+  await erp.getByText('Please label bottles and lunch boxes.').scrollIntoViewIfNeeded();
+  await expect(figures).not.toBeInViewport();
+  await menu.getByRole('button', { name: 'Home', exact: true }).click();
+  await expect(figures).toBeInViewport();
   // Enter chooses a radio button, as a click does.
   const notices = erp.getByRole('radio', { name: 'Notice' });
   await notices.press('Enter');
@@ -138,7 +144,7 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await expect(logins).toHaveAttribute('aria-current', 'page');
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
   // A screen that was opened from the home is marked in the menu, too.
-  await erp.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
+  await figures.getByRole('button', { name: /Dues$/ }).click();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
   // A reload opens the same screen again.
   await page.reload();

@@ -1,7 +1,8 @@
 /** The menu beside the screens in a wide window. It opens everything that tabs, tiles and lists open on a phone. */
 import { html, type TemplateResult } from 'lit-html';
-import { mount, store } from './draw.ts';
+import { drawn, mount, store } from './draw.ts';
 import { goBackTo, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
+import { scrollToTop } from './sight.ts';
 
 export interface MenuEntry {
   /** The name by which the entry is found again after a reload. */
@@ -57,6 +58,10 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     } finally {
       state.isOpening = false;
     }
+    // All parts of the first screen scroll together. Without this, the homework would open as far down as the news were.
+    if (!entry.isShown) return;
+    await drawn();
+    scrollToTop();
   }
   /** The path of the entry whose screen is open or being opened. Empty if the menu has opened none. */
   const openPath = () => (state.isOpening || !isOnTop(home) ? state.chosen : '');
