@@ -2,7 +2,7 @@
 import { roles } from '../contract/records.ts';
 import { counterService } from '../contract/services/fees.ts';
 import { profileService } from '../contract/services/people.ts';
-import { callsOf, expect, people, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, people, test } from './fixture.ts';
 
 test('the counter takes money for chosen fees, and the receipt, the dues and the ledger agree', async ({ phone }) => {
   const asha = await phone(people.asha);
@@ -79,6 +79,25 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(home.getByRole('checkbox', { name: /^Fee 3/ })).toHaveCount(0);
   // "Fee 2", less the 250 that Dev has paid too much.
   await expect(home.getByLabel('Paid Amount')).toHaveValue('2250');
+  // Another fee is charged while the office looks at another app. The amount that was typed before stays.
+  await home.getByLabel('Paid Amount').fill('3000');
+  const [kind] = (await counter.feeKinds()).kinds;
+  await counter.addCharge({
+    student,
+    names: [],
+    kinds: [kind!.key],
+    days: [dayFrom()],
+    amounts: ['100'],
+    types: ['debit'],
+    notes: [''],
+    classId: '',
+    billed: false,
+    draft: true,
+    none: [],
+  });
+  await asha.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(home.getByText('2,350').first()).toBeVisible();
+  await expect(home.getByLabel('Paid Amount')).toHaveValue('3000');
   // The receipt is saved, but the reply is lost. The counter and the list of dues then show that nothing is open.
   await asha.loseReply(callsOf(counterService, 'addReceipt'));
   await press('Save');

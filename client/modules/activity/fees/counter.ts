@@ -216,8 +216,11 @@ export async function receiveFee(student: Student) {
   const fillProposedPayment = () => form.fill(proposedPayment());
   async function refreshBill() {
     renewDay(form);
-    const payableBefore = bill.payable();
-    if ((await bill.read()) && bill.payable() !== payableBefore) fillProposedPayment();
+    const proposedBefore = proposedPayment().paid;
+    if (!(await bill.read())) return;
+    // An amount that the person has typed is the money that was received. It stays while there are fees for it.
+    const isTyped = form.values.paid !== proposedBefore;
+    if (!isTyped || !bill.chosen().length) fillProposedPayment();
   }
   function chooseOrLeaveOut(line: Line) {
     bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
