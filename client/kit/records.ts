@@ -9,7 +9,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type Call, savesSoFar } from '../remote/client.ts';
-import { ask } from './ask.ts';
+import { ask, isInBackground } from './ask.ts';
 import { drawn, store } from './draw.ts';
 import { icon } from './icons.ts';
 import { type ListLooks, listOf } from './list.ts';
@@ -104,11 +104,15 @@ export function createRecords<Row extends { id: string | number }>() {
       state.openedId = undefined;
       reading.fill(rows, read);
     },
-    /** Loads the rows again after another screen has changed them, and scrolls to a new one. */
+    /**
+     * Loads the rows again after another screen has changed them, and scrolls to a new one. In the background the list
+     * stays where it is: a colleague may have added the row.
+     */
     async refresh() {
       const idsBefore = currentIds();
+      const scrolls = !isInBackground();
       const hasLoaded = await reading.refresh();
-      void showNew(idsBefore);
+      if (scrolls) void showNew(idsBefore);
       return hasLoaded;
     },
     /** Like `load`, but the old rows stay until the new ones have come. */
