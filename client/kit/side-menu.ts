@@ -49,8 +49,6 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
 
   /** An entry that is open already opens anew: on its first tab, and with what colleagues have saved meanwhile. */
   async function choose(path: string, entry: MenuEntry) {
-    // The first screen stays open, so it only reads its records again.
-    if (entry.isShown && isOnTop(home)) void home.refresh?.();
     if (!(await goBackTo(home))) return;
     Object.assign(state, { chosen: path, isOpening: true });
     try {
@@ -92,10 +90,16 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     await reopenRecords(wantedRecords);
   }
 
-  const entryButton = (path: string, entry: MenuEntry) =>
-    html`<button aria-current=${isCurrent(path, entry) ? 'page' : 'false'} @click=${() => choose(path, entry)}>${
-      entry.label
-    }${entry.note ? html`<small>${entry.note}</small>` : ''}</button>`;
+  function entryButton(path: string, entry: MenuEntry) {
+    const press = () => {
+      // The first screen stays open, so it only reads its records again.
+      if (entry.isShown && isOnTop(home)) void home.refresh?.();
+      return choose(path, entry);
+    };
+    return html`<button aria-current=${isCurrent(path, entry) ? 'page' : 'false'} @click=${press}>${entry.label}${
+      entry.note ? html`<small>${entry.note}</small>` : ''
+    }</button>`;
+  }
   /** Draws entries that lie under the path `above`. */
   const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
     html`<ul>${all.map(entry => {
