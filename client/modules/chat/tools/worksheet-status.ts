@@ -1,5 +1,5 @@
 /** Shows which students have done a worksheet. If it is a drawing to colour, their pictures are shown too. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import {
   isPicture,
   type Standing,
@@ -73,7 +73,7 @@ export async function showStatus(sheet: Worksheet) {
     const doneTag = row.submitted ? html`<span class="tag good">${icon('check')}Done</span>` : '';
     const rounds = gallery ? '' : html`<small>${row.rounds} rounds</small>`;
     const text = html`<small>${index + 1}</small><span class="text"><b>${row.name}</b>${rounds}</span>${doneTag}`;
-    return html`<li aria-current=${row === gallery?.state.shown ? 'true' : 'false'}>${
+    return html`<li aria-current=${row === gallery?.state.shown ? 'true' : nothing}>${
       gallery
         ? html`<button class="row" @click=${() => gallery.show(row)}>${text}</button>`
         : html`<div class="row">${text}</div>`
