@@ -1,5 +1,5 @@
 /** Deletes people's data at a Log Out, so that the next person on this device can't read it. */
-import { answers, colourings, keptReplies, outgoingMessages } from '../../contract/tables.ts';
+import { answers, colourings, keptReplies, outgoingMessages, seenNews } from '../../contract/tables.ts';
 import { entryNames, remove } from '../device/files.ts';
 import * as keys from '../device/keys.ts';
 import { mediaRoot } from '../device/media.ts';
@@ -32,7 +32,7 @@ const keptKeys = new Set<string>([
 ]);
 /**
  * These keys only say up to which message or day each account has read the chat and the notifications. Without them, all
- * of that would be unread again after the next sign-in.
+ * of that would be unread again after the next sign-in. A phone has the day of the notifications in the table `seenNews`.
  */
 const isReadMark = (key: string) => /^(gpdta|news seen )/.test(key);
 /** The keys of unsent messages, exam answers and coloured pictures begin with these words. */
@@ -132,7 +132,7 @@ function forgetKeys(unsentAnswers: AnswersWithPhotos) {
   }
 }
 async function forgetTables(unsentAnswers: AnswersWithPhotos) {
-  const keptTables = [...unsentTables, ...(unsentAnswers.length ? [keptReplies.name] : [])];
+  const keptTables = [...unsentTables, seenNews.name, ...(unsentAnswers.length ? [keptReplies.name] : [])];
   const [tableNames] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },
   ]);
