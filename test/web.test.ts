@@ -152,6 +152,13 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
   // The menu has the focus, but no ring for people who use the mouse.
   await expect(modules.locator(':focus')).toHaveCSS('outline-style', 'none');
+  // The same is true of a page whose name was clicked in a post.
+  await modules.getByRole('button', { name: 'Share' }).click();
+  await share.getByRole('main').getByRole('button', { name: 'Science Club' }).first().click();
+  await page.reload();
+  await expect(share.getByRole('heading', { name: 'Science Club', level: 1 })).toBeVisible();
+  const clubInMenu = share.getByRole('navigation', { name: 'Share' }).getByRole('button', { name: 'Science Club' });
+  await expect(clubInMenu).toHaveAttribute('aria-current', 'page');
 
   // `/login` leads a person who is signed in to the site of the account, but never to another host.
   await page.goto(`${server.url}/login`);
@@ -429,10 +436,17 @@ test('a student with unpaid fees sees only the page to pay them, and the news as
 test('Log Out signs out every window and deletes everything on a shared computer', async ({ page, server }) => {
   await signInAtDesk(page, server, people.nina.number);
   await page.getByRole('button', { name: /Nina Paul/ }).click();
-  const menu = page.frameLocator('iframe[title="Learn"]').getByRole('navigation', { name: 'Learn' });
+  const learning = page.frameLocator('iframe[title="Learn"]');
+  const menu = learning.getByRole('navigation', { name: 'Learn' });
   const modules = page.getByRole('navigation', { name: 'Modules' });
   await modules.getByRole('button', { name: 'Learn' }).click();
   const science = menu.getByRole('button', { name: /Science/ });
+  // The menu marks a subject that was opened by its tile, too.
+  await learning
+    .getByRole('list', { name: 'Your Subjects' })
+    .getByRole('button', { name: /Science/ })
+    .click();
+  await expect(science).toHaveAttribute('aria-current', 'page');
   await science.click();
   await expect(science).toHaveAttribute('aria-current', 'page');
 

@@ -3,7 +3,7 @@ import type { Screen } from './screens.ts';
 import type { MenuEntry } from './side-menu.ts';
 
 /** Opens a screen. Once the menu has loaded, it replaces this function by one that also marks the screen's entry. */
-let choose = (open: () => unknown) => open();
+let choose: (open: () => unknown, path?: string) => unknown = open => open();
 
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
   // Behind `WEB`, so that the phone's edition doesn't contain the menu.
@@ -16,6 +16,6 @@ export function startMenu(heading: string, home: Screen, entries: () => readonly
 
 /**
  * For a button that opens the same screen as an entry of the menu: returns a function that opens the screen and marks
- * the entry.
+ * the entry. An entry that stands for a record is found by its path through the menu, as "/pages/12".
  */
-export const openViaMenu = (open: () => unknown) => (WEB ? () => choose(open) : open);
+export const openViaMenu = (open: () => unknown, path?: string) => (WEB ? () => choose(open, path) : open);

@@ -122,8 +122,8 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     else storeOpen(all);
     return html`<h2>${heading}</h2>${list(all)}`;
   });
-  return (open: () => unknown) => {
-    const pathAndEntry = pathsOf(entries()).find(([, entry]) => entry.open === open);
+  return (open: () => unknown, wanted?: string) => {
+    const pathAndEntry = pathsOf(entries()).find(([path, entry]) => (wanted ? path === wanted : entry.open === open));
     return pathAndEntry ? choose(...pathAndEntry) : open();
   };
 }

@@ -129,9 +129,10 @@ function cachedFeed() {
   if (failed) return html`${failureNotice()}${list}`;
   return list || skeleton();
 }
+const openPageViaMenu = (page: Page) => openViaMenu(() => openPage(page), `/pages/${page.id}`)();
 function feed() {
   const list = postsOf(homeFeed);
-  if (list.length) return postList(list, { openPage });
+  if (list.length) return postList(list, { openPage: openPageViaMenu });
   if (!view.serverHasAnswered) return cachedFeed();
   const page = state.pages.find(page => page.active && isListed(page) && mayWriteOn(page));
   return noRows('share', {

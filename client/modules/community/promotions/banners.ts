@@ -6,6 +6,7 @@ import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { store } from '../../../kit/draw.ts';
 import { isOnView } from '../../../kit/focus.ts';
 import { icon } from '../../../kit/icons.ts';
+import { openViaMenu } from '../../../kit/menu.ts';
 import { prefersLessMotion } from '../../../kit/motion.ts';
 import { state } from '../records.ts';
 import { wordsOf } from './banner.ts';
@@ -79,7 +80,7 @@ function startStrip(element?: Element) {
 /** The button of a banner. Screen readers and the keyboard pass over the copies at the ends of the strip. */
 const bannerButton = (promotion: PromotionRow, { isCopy = false } = {}) =>
   html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0}
-    @click=${() => openPromotion(promotion)}>
+    @click=${openViaMenu(() => openPromotion(promotion), `/promotions/${promotion.id}`)}>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
 /** Stops the banners or lets them move on. It has a dot for each banner, and marks the one on view. */
 const stopButton = (count: number) => {

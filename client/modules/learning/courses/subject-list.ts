@@ -5,6 +5,7 @@ import { unescapeName } from '../../../../contract/attachments.ts';
 import { colours } from '../../../../contract/services/courses.ts';
 import { account, isStudent } from '../../../frame/session.ts';
 import { icon } from '../../../kit/icons.ts';
+import { openViaMenu } from '../../../kit/menu.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
@@ -71,9 +72,8 @@ export const menuOfSubjects = () =>
 const readNames = (list: string) => list.split(',').filter(Boolean).map(unescapeName);
 
 /** A student's subject. Its `classes` is only the student's own class, "7-B". */
-const tile = (
-  subject: Subject,
-) => html`<li><button class="tone" style=${colourStyle(subject.colour)} @click=${() => open(subject)}>
+const tile = (subject: Subject) => html`<li><button class="tone" style=${colourStyle(subject.colour)}
+  @click=${openViaMenu(() => open(subject), `/${subject.id}`)}>
   ${icon('book')}<b>${subject.name}</b>${subject.classes ? html`<small>(${subject.classes})</small>` : ''}</button></li>`;
 
 const authorTags = (authors: string) =>
