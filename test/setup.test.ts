@@ -14,7 +14,9 @@ test('the administrator of an empty school sets it up as far as its first studen
   const step = (name: string) => guide.getByRole('button', { name });
   await expect(step('Session')).toHaveAttribute('aria-current', 'step');
 
-  await step('Session').click();
+  // Whoever begins with the classes is led to the session, to which they belong.
+  await step('Classes').click();
+  await home.getByRole('button', { name: 'Add a session' }).click();
   await home.getByRole('button', { name: 'Add the first' }).click();
   await home.getByLabel('Name').fill(String(year));
   await home.getByLabel('From', { exact: true }).fill(`${year}-01-01`);
@@ -33,8 +35,6 @@ test('the administrator of an empty school sets it up as far as its first studen
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByRole('list', { name: 'Sessions' })).toContainText(`Year ${year}`);
   await back();
-
-  await step('Classes').click();
   for (const name of ['One', 'Two']) {
     await home.getByLabel('Add Class').fill(name);
     await home.getByRole('button', { name: 'Add', exact: true }).click();
@@ -92,6 +92,14 @@ test('the administrator of an empty school sets it up as far as its first studen
   await expect(ella.page.getByText('Added Successfully')).toBeVisible();
   await expect(home.getByRole('heading', { name: 'Asim Das' })).toBeVisible();
   await back();
+  await back();
+  // The second class still has no subjects and no teachers.
+  await expect(step('First student')).toContainText('Done');
+  await expect(step('Subjects')).toHaveAttribute('aria-current', 'step');
+  await step('Classes').click();
+  await home.getByRole('button', { name: 'Delete Two' }).click();
+  await home.getByRole('button', { name: 'Yes' }).click();
+  await expect(home.getByRole('button', { name: 'Delete Two' })).toBeHidden();
   await back();
   await expect(guide).toBeHidden();
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/1\s*Student/);

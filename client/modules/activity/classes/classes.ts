@@ -15,9 +15,11 @@ import { account, isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createNames } from '../../../kit/names.ts';
+import { noRows } from '../../../kit/no-rows.ts';
 import { go } from '../../../kit/screens.ts';
 import type { Call, Written } from '../../../remote/client.ts';
-import { chooseClass, classWord, readClasses } from './choosing.ts';
+import { institute } from '../institute.ts';
+import { chooseClass, classWord, noClasses, readClasses } from './choosing.ts';
 
 const school = serviceOf(classService);
 const coaching = serviceOf(coachingCourseService);
@@ -94,8 +96,13 @@ const classes = createNames<Named>({
   isForAllBranches,
   open: isSchool ? openClass : openSubjects,
 });
+function classesView() {
+  // Classes belong to a session. The figures show that the sessions have loaded.
+  const lacksSession = isSchool && institute.figures && !institute.sessions.length;
+  return lacksSession ? noRows('people', noClasses()) : classes.view();
+}
 export async function showClasses() {
-  if (await classes.load(readClasses)) go({ title: classWord.singular, hidesMenu: true, view: classes.view });
+  if (await classes.load(readClasses)) go({ title: classWord.singular, hidesMenu: true, view: classesView });
 }
 
 const sectionsOf = (schoolClass: Named) =>

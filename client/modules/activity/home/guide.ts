@@ -26,7 +26,7 @@ const staffStep = (): Step => ({
 const firstStudentStep = (): Step => ({
   label: 'First student',
   hint: 'Signs in with the number that you enter',
-  done: false,
+  done: !!institute.figures?.students,
   open: wayTo('addStudent'),
 });
 
@@ -121,14 +121,22 @@ function stepList(title: string, steps: readonly Step[]) {
     <h2>${title}</h2>
     <ol>${steps.map((step, index) => stepRow(step, index + 1, index === nextIndex))}</ol></section>`;
 }
+/** A school with more students is set up. If it still has no subjects or teachers, it wants none. */
+const mostOfNewSchool = 10;
+/** Whether there is something left to do. The first students can come before the subjects and teachers. */
+function needsSteps(students: number) {
+  if (!students) return true;
+  const hasGaps = institute.classes.some(({ subjects, untaught }) => !subjects || untaught);
+  return isSchool && students <= mostOfNewSchool && hasGaps;
+}
 export function guide() {
   const { figures, session, unpromoted, isOffice } = institute;
   if (unpromoted) return stepList('A new school year', newYearSteps());
-  // False until the home has loaded its figures.
-  const hasNoStudents = figures?.students === 0;
   // The home shows a school year that is not the current one.
   const isOtherYear = !!session && !session.current;
   // A head branch whose students are all in other branches (`isOffice`) needs no setting up.
-  if (!isAdmin || isOffice || !hasNoStudents || isOtherYear) return '';
+  if (!isAdmin || isOffice || isOtherYear) return '';
+  // The home has not loaded its figures yet, or this account may not see the number of students.
+  if (typeof figures?.students !== 'number' || !needsSteps(figures.students)) return '';
   return isSchool ? stepList('Set up your school', schoolSteps()) : stepList('Set up your institute', coachingSteps());
 }
