@@ -220,6 +220,14 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await erp.getByRole('button', { name: '+ Student' }).click();
   await expect(erp.getByText('New student')).toBeVisible();
   await expect(rowOfNina).not.toHaveAttribute('aria-current', 'true');
+  // Once the new student is admitted, his page opens, and his row is marked.
+  await name.fill('Yash Gill');
+  await erp.getByLabel('Number', { exact: true }).fill('9000000098');
+  await erp.getByLabel('DOB').fill('2014-05-04');
+  await erp.getByRole('button', { name: 'Save' }).click();
+  await expect(erp.getByRole('heading', { name: 'Yash Gill' })).toBeVisible();
+  const newRow = erp.getByRole('listitem').filter({ hasText: 'Yash Gill' });
+  await expect(newRow).toHaveAttribute('aria-current', 'true');
   await nina.click();
   await expect(name).toHaveValue('Nina Paul');
   // The title of the narrow list is not cut off by the buttons beside it, also in a smaller window.

@@ -124,7 +124,7 @@ export function createRecords<Row extends { id: string | number }>() {
      * Marks a row in the list as the one that was opened last. Without a row none is marked, as when the form for a new
      * record opens beside the list.
      */
-    markOpened: (row?: Row) => {
+    markOpened: (row?: Pick<Row, 'id'>) => {
       state.openedId = row?.id;
     },
     isOpenedLast: ({ id }: Row) => id === state.openedId,

@@ -80,6 +80,7 @@ export const peopleService = service('dwrCoachingOVService', {
     `${newStudent} $bid $hbid $otype $eovid day mother father address mail blood?`,
     {
       key: as<string>('xl'),
+      id: as<number>('lastInsertId'),
     },
   ),
 

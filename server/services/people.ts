@@ -168,7 +168,8 @@ serve(peopleService, {
     const isOfClass = String(place.class) === classId;
     if (!isOfSession || !isOfClass || !areValidDetails(entered) || !isBirthDate(sent.birth)) return invalid;
     const idOrRefusal = admit(caller, place, entered, fee);
-    return typeof idOrRefusal === 'number' ? { key: signedKey('member', idOrRefusal) } : idOrRefusal;
+    if (typeof idOrRefusal !== 'number') return idOrRefusal;
+    return { key: signedKey('member', idOrRefusal), id: idOrRefusal };
   },
 
   staff: caller => ({

@@ -58,7 +58,7 @@ const form = createForm([
   ...firstFees,
 ]);
 
-export const admitStudent = () => choosePlace(admitTo, { purpose: 'for the new student' });
+export const admitStudent = () => choosePlace(place => admitTo(place), { purpose: 'for the new student' });
 /** Fills in the id that the server proposes. Returns false if the server couldn't be asked. */
 async function proposeId() {
   const year = institute.session?.starts.split('-')[0];
@@ -68,7 +68,11 @@ async function proposeId() {
   state.isIdProposed = reply.id !== null;
   return true;
 }
-export async function admitTo(place: Place) {
+/**
+ * Opens the form for a new student. `markInList` is called with the id of the new student, for the list beside which the
+ * student opens.
+ */
+export async function admitTo(place: Place, markInList?: (id: string) => void) {
   // "Admission Fee" keeps the answer of the last admission, so an office that charges no fee answers "No" only once. A
   // draft has its own.
   const { withFee } = form.values;
@@ -85,7 +89,7 @@ export async function admitTo(place: Place) {
       form,
       closesAfterSave: true,
       async save(values) {
-        openAdmitted = isSchool ? await admitToSchool(place, values) : await admitToBatch(place, values);
+        openAdmitted = isSchool ? await admitToSchool(place, values, markInList) : await admitToBatch(place, values);
         return !!openAdmitted;
       },
       afterLeaving: () => {
@@ -97,7 +101,11 @@ export async function admitTo(place: Place) {
 
 type FormValues = ReturnType<typeof form.read>;
 /** Resolves to a function that opens the new student, or to undefined when the server has refused. */
-async function admitToSchool(place: Place, { name, phone, other, ...entered }: FormValues) {
+async function admitToSchool(
+  place: Place,
+  { name, phone, other, ...entered }: FormValues,
+  markInList?: (id: string) => void,
+) {
   const { first, last } = splitName(name);
   const { admissionId, gender, birth, blood, mother, father, address, mail } = entered;
   const call = school.admitStudent(
@@ -139,7 +147,10 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: F
     classId: place.classId,
     placeLabel: placeName(place),
   };
-  return async () => (await import('./profile.ts')).openProfile(student);
+  return async () => {
+    markInList?.(String(admitted.id));
+    await (await import('./profile.ts')).openProfile(student);
+  };
 }
 /** Resolves to a function that opens the new student, or to undefined when the server has refused. */
 async function admitToBatch(place: Place, { name, phone, other, mail, ...entered }: FormValues) {

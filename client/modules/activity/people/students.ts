@@ -51,7 +51,7 @@ const mayAdmitTo = (place: Place) => !place.earlier && may('addStudent');
 async function admit(place: Place) {
   const { admitTo } = await import('./admission.ts');
   students.markOpened();
-  return admitTo(place);
+  return admitTo(place, id => students.markOpened({ id }));
 }
 export const showStudents = () => choosePlace(openPlace, { title: classesTitle, withLastYear: true });
 async function openPlace(place: Place) {
