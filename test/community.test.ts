@@ -100,17 +100,24 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   // The page of the Science Club and the home, which lists the posts of all pages, show the same counts.
   const writersPost = post(writer, 'The telescope is here');
   await expect(writersPost).toContainText('1 love');
-  await writersPost.getByRole('button', { name: '1 comment' }).click();
-  await expect(writersPost).toContainText('Nina Paul');
+  await writer.getByRole('button', { name: 'Back' }).click();
+  // The notification opens the post together with the comment.
+  await writer.getByRole('button', { name: 'Notifications, new' }).click();
+  await writer
+    .getByRole('button', { name: /^Nina Paul commented on your post/ })
+    .first()
+    .click();
+  await expect(writer.getByRole('list', { name: 'Comments' })).toContainText('May we look at Saturn?');
   await writersPost.getByRole('button', { name: 'Comment options' }).click();
   await writer.getByRole('button', { name: 'Delete' }).click();
   await writer.getByRole('button', { name: 'Yes' }).click();
-  await expect(writersPost).toContainText('0 comment');
+  await expect(writer.getByRole('button', { name: '0 comment' })).toBeVisible();
+  await writer.getByRole('button', { name: 'Back' }).click();
   await writer.getByRole('button', { name: 'Back' }).click();
   await expect(writersPost).toContainText('0 comment');
   await expect(writersPost).toContainText('1 love');
 
-  await writer.getByRole('button', { name: 'Notifications, new' }).click();
+  await writer.getByRole('button', { name: 'Notifications' }).click();
   await writer.getByRole('button', { name: 'Nina Paul likes your post' }).click();
   await expect(writer.getByRole('heading', { name: 'Post' })).toBeVisible();
   await writersPost.getByRole('button', { name: 'Post options' }).click();

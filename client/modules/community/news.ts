@@ -99,7 +99,8 @@ const onScroll = loadNearEnd(loadOlder, minPixelsBelow);
 
 function open(item: News) {
   item.isNew = false;
-  return openPost(item.postKey);
+  const isComment = item.kind !== 'post' && item.kind !== 'love';
+  return openPost(item.postKey, { showsComments: isComment });
 }
 /** What has happened, in words. A kind that this version of the app doesn't know reads as a comment. */
 const textOf = ({ kind }: News) => whatHappened[kind] ?? whatHappened.comment;

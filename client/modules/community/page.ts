@@ -7,6 +7,7 @@ import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { noRows } from '../../kit/no-rows.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
+import { loadComments } from './actions.ts';
 import { postList, skeleton } from './post.ts';
 import {
   addToFeed,
@@ -89,14 +90,19 @@ export function openPage(page: Page) {
   go(screen);
 }
 
-/** Opens a single post from its notification, or says that the post was deleted meanwhile. */
-export async function openPost(postKey: string) {
+/**
+ * Opens a single post from its notification, or says that the post was deleted meanwhile. `showsComments` is for the news
+ * that somebody has commented.
+ */
+export async function openPost(postKey: string, { showsComments }: { showsComments: boolean }) {
   const callNumber = nextSequenceNumber();
   const reply = await ask(community.posts({ key: postKey, keyType: 'post' }), { coversPage: true });
   if (!reply) return;
   const feed = createFeed();
   addToFeed(feed, keepPosts(reply.posts, callNumber));
-  if (!postsOf(feed).length) return say(moduleTexts.postGone);
+  const [post] = postsOf(feed);
+  if (!post) return say(moduleTexts.postGone);
+  if (showsComments) void loadComments(post);
   go({
     title: 'Post',
     view: () =>
