@@ -16,7 +16,7 @@ import { onNewDay } from './new-day.ts';
 import { afterViewChange, focusAgain, focusHeading, updateShellMenu } from './on-view.ts';
 import { layerView, screenView } from './screen-view.ts';
 import { settings } from './settings.ts';
-import { keepOpenedRowInSight } from './sight.ts';
+import { keepOpenedRowInSight, keepPlaces } from './sight.ts';
 import {
   isOnTop,
   layers,
@@ -46,6 +46,7 @@ export function go(screen: Screen, record = '') {
   const isDoubleTap = isRepeatedTap() && screenTitle(before) === screenTitle(screen);
   if (before === screen || isDoubleTap) return;
   closeLayers();
+  top().returnToPlaces = keepPlaces();
   // With this number, `refreshIfOutdated` notices later saves.
   stack.push({ key: newKey(), screen, changesWhenRead: changesSoFar(), openedBy: document.activeElement });
   if (WEB) top().record = record;
@@ -155,6 +156,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   while (stack.length > index) stack.pop()!.screen.afterLeaving?.();
   Object.assign(top(), { slidesBack: true, changesWhenRead: changesSoFar() } satisfies Partial<OpenScreen>);
   tell('leaveScreen');
+  top().returnToPlaces?.();
   screenOnTop().refresh?.();
   afterViewChange();
   if (WEB) void keepOpenedRowInSight();

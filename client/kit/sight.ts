@@ -2,10 +2,21 @@
 import { drawn } from './draw.ts';
 import { scrollBehavior } from './motion.ts';
 
+/** What scrolls on the screen on view: either the whole screen, or a list within it. */
+const scrollingParts = () => [...document.querySelectorAll('.screen:not(.covered) :is(.body, .scroll)')];
 export function scrollToTop() {
-  // Either the whole screen scrolls, or a list within it.
-  for (const part of document.querySelectorAll('.screen:not(.covered) :is(.body, .scroll)'))
-    part.scrollTo({ top: 0, behavior: scrollBehavior() });
+  for (const part of scrollingParts()) part.scrollTo({ top: 0, behavior: scrollBehavior() });
+}
+/**
+ * Called before another screen opens. Over a screen without the shell's menu the page is higher, and a list that was
+ * scrolled to its end moves up. The returned function moves it back, as soon as the menu has taken its room again.
+ */
+export function keepPlaces() {
+  const places = scrollingParts().map(part => ({ part, place: part.scrollTop }));
+  const moveBack = () => {
+    for (const { part, place } of places) part.scrollTop = Math.max(part.scrollTop, place);
+  };
+  return () => window.addEventListener('resize', moveBack, { once: true, signal: AbortSignal.timeout(1000) });
 }
 
 /** Watches a covered screen, and scrolls to the new row once the person comes back to that screen. */

@@ -82,6 +82,8 @@ export interface OpenScreen {
   changesWhenRead: number;
   /** The button or row that opened the screen. It gets the focus back when the screen closes. */
   openedBy?: Element | null;
+  /** Scrolls the screen to where it was when another one was opened over it. */
+  returnToPlaces?: () => void;
   /** The screen over this one was left, so this one slides in from the other side. */
   slidesBack?: boolean;
 }
