@@ -71,7 +71,7 @@ export const message = (code: number) =>
  * Shows a text, or the text for a number of the server, in the shell's toast. Without a `kind` it counts as a
  * failure, unless it ends in "Successfully". The shell's function is called `showError`, but shows good news too.
  */
-export function say(what: string | number, kind?: 'good' | 'note' | 'bad') {
+export function say(what: string | number, kind?: 'good' | 'note' | 'empty' | 'bad') {
   const text = typeof what === 'number' ? message(what) : what;
   tell('showError', text, kind ?? (text.endsWith('Successfully') ? 'good' : 'bad'));
 }

@@ -125,7 +125,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     async open() {
       if (!(await refresh())) return false;
       const isEmpty = !reading.value?.total;
-      if (isEmpty) say('No Records Found', 'note');
+      if (isEmpty) say('No Records Found', 'empty');
       return !isEmpty || !!source.opensEmpty;
     },
     /** Shows the new values of a row that was saved. */

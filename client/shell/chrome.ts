@@ -10,10 +10,11 @@ import { noteViewChange } from '../kit/taps.ts';
 
 const slideMs = 200;
 /** How long a message stays on view. An error takes longer to read. */
-const messageMs = { good: 1500, note: 1500, bad: 4000 };
+const messageMs = { good: 1500, note: 1500, empty: 1500, bad: 4000 };
 
-type Kind = 'good' | 'note' | 'bad';
-const messageIcons = { good: 'check', note: 'info', bad: 'alert' } as const;
+/** "empty" is for the message that there are no records. */
+type Kind = keyof typeof messageMs;
+const messageIcons = { good: 'check', note: 'info', empty: 'info', bad: 'alert' } as const;
 
 /** In pixels. A message over a narrower title could not be read. */
 const minTitleWidth = 140;
@@ -65,6 +66,7 @@ const state = store({
   cover: undefined as Cover | undefined,
 });
 
+const isKind = (kind: unknown): kind is Kind => Object.keys(messageMs).includes(String(kind));
 interface Message {
   text: string;
   kind: Kind;
@@ -103,10 +105,12 @@ function followTitle() {
 }
 // Somebody may turn the phone while reading.
 addEventListener('resize', followTitle);
+/** Messages that would be wrong over another screen. */
+const isAboutScreen = ({ kind }: Message) => kind === 'bad' || kind === 'empty';
 /** Has to be called whenever another screen opens: removes the errors of the screen before. */
 export function leaveScreen() {
   noteViewChange();
-  dropMessages(message => message.kind === 'bad' && isOld(message));
+  dropMessages(message => isAboutScreen(message) && isOld(message));
   followTitle();
 }
 /**
@@ -127,7 +131,7 @@ export function showToast(text: unknown, kind: unknown = 'bad') {
   }
   dropMessages(isOld);
   if (messages.some(waiting => waiting.text === message)) return;
-  messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad', askedAt });
+  messages.push({ text: message, kind: isKind(kind) ? kind : 'bad', askedAt });
   if (!showing) void showMessages();
 }
 async function showMessages() {

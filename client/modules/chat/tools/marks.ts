@@ -15,7 +15,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   if (!reply) return;
   const { subjects, students, grades } = reply;
   const exam = readExamText(reply.exam);
-  if (!exam) return say('No Active Exam exists', 'note');
+  if (!exam) return say('No Active Exam exists', 'empty');
   if (!subjects.length) return say(noSubjects(name));
   const { theory: theoryMaximum, practical: practicalMaximum } = exam;
   // Marks belong to the class or section, so their calls send its id and not the key of its chat group.

@@ -16,7 +16,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
   if (!reply) return;
   const { subjects, students, areas } = reply;
   const cycle = readCycleText(reply.cycle);
-  if (!cycle) return say('No Active Cycle exists', 'note');
+  if (!cycle) return say('No Active Cycle exists', 'empty');
   if (!subjects.length) return say(noSubjects(name));
   // Ratings belong to the class or section, so their calls send its id and not the key of its chat group.
   const placeId = students[0]?.place;
