@@ -200,7 +200,7 @@ export const chatService = service('dwrChatService', {
     erasures: as<Erasure[]>('erasures', erasureFields),
   }),
   /**
-   * `writtenAt` is when the first of the messages was written, in milliseconds of the server's clock as the phone knows it.
+   * `writtenAt` is when the oldest of the messages was written, in milliseconds of the server's clock as the phone knows it.
    * The server refuses messages that have waited for more than a day.
    */
   sendMessages: adds(

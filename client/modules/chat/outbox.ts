@@ -227,7 +227,8 @@ function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
       groupName: batch[0]!.groupName,
       addressees: batch.map(({ toId }) => toId),
       addresseeNames: batch.map(({ toName }) => toName),
-      writtenAt: batch[0]!.time,
+      // After "Send again" the first message need not be the oldest.
+      writtenAt: Math.min(...batch.map(({ time }) => time)),
     },
     // The server recognises a repeated message by its local id, so the call needs no form.
     { ...unwritten, ...options },

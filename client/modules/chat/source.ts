@@ -51,6 +51,8 @@ function mayHaveOlder(messages: readonly ChatMessage[]) {
 
 /** The messages that this page has loaded, by group. Without a connection a thread opens again with these. */
 const threadsInMemory = new Map<number, readonly ChatMessage[]>();
+/** The groups whose threads are in memory down to the first message. */
+const completeThreads = new Set<number>();
 /**
  * The id of the newest message that came from the server, by group. It starts with the newest message that the person
  * has seen, so that the first poll brings the unread ones.
@@ -70,8 +72,10 @@ export const fromServer: Source = {
     const newestBefore = threadsInMemory.get(id)?.at(-1)?.id ?? 0;
     const reply = await ask(chat.newestMessages({ group: key }), { coversPage: true });
     const inMemory = threadsInMemory.get(id);
-    // Older messages than these can only come from the server.
-    if (!reply) return inMemory && !connection.online ? { messages: inMemory, hasOlder: true } : undefined;
+    if (!reply) {
+      // Older messages than these can only come from the server.
+      return inMemory && !connection.online ? { messages: inMemory, hasOlder: !completeThreads.has(id) } : undefined;
+    }
     // The reply begins with the newest message.
     const newest = reply.messages[0]?.id ?? 0;
     // Messages that a poll brought during this call are kept, because the reply doesn't have them yet. Older messages
@@ -80,7 +84,10 @@ export const fromServer: Source = {
     const messages = mergeMessages(reply.messages, polled);
     threadsInMemory.set(id, messages);
     noteFetched(id, newest);
-    return { messages, hasOlder: mayHaveOlder(reply.messages) };
+    const hasOlder = mayHaveOlder(reply.messages);
+    if (hasOlder) completeThreads.delete(id);
+    else completeThreads.add(id);
+    return { messages, hasOlder };
   },
   async openOlder({ key: groupKey }, { key: oldestKey }) {
     while (!connection.online) await wait(500);
