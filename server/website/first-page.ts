@@ -15,6 +15,7 @@ import {
   cardWidth,
   contact,
   contactLines,
+  halfWidth,
   nameOf,
   newsCard,
   pageOf,
@@ -41,7 +42,9 @@ function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
   const phone = firstPhone(textsOf(view, 'contact').phone);
   // The first slide lies behind the heading. The other slides are in a row below the heading.
-  const [slide, ...others] = partsOf(view, 'slide').map(({ texts }) => firstPicture(texts, '100vw'));
+  const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, index) =>
+    firstPicture(texts, index ? 'auto, 100vw' : '100vw'),
+  );
   return html`<header class="hero${slide && ' pictured'}">${slide}<div><h1>${heading || nameOf(view)}</h1>
     ${subHeading && html`<p>${subHeading}</p>`}
     ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</div></header>
@@ -64,7 +67,7 @@ function about(view: View) {
 /** A message of the principal. It can be a picture alone. */
 const message = ({ title, content, files }: Texts) =>
   unlessEmpty(
-    [firstPicture({ files }), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],
+    [firstPicture({ files }, halfWidth), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],
     contents => html`<article class="message">${contents}</article>`,
   );
 const programme = ({ texts: { title, age, content, files } }: Part) =>
@@ -121,7 +124,7 @@ const franchise = (view: View) =>
       ({ texts: { heading, content } }) => html`<li><h3>${heading}</h3><p>${content}</p></li>`,
     ),
     list =>
-      html`<div class="message">${firstPicture(textsOf(view, 'franchise'))}<ul class="columns">${list}</ul></div>`,
+      html`<div class="message">${firstPicture(textsOf(view, 'franchise'), halfWidth)}<ul class="columns">${list}</ul></div>`,
   );
 
 /** A section of the page, with a heading and a link in the menu. Without content, both are left out. */

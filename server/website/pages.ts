@@ -91,8 +91,13 @@ export const picture = ({ id }: Attachment, width: string, alternativeText = '')
   html`<img loading="lazy" src="/Upload/thumbnail/${id}" sizes="${width}" alt="${alternativeText}"
     srcset="/Upload/thumbnail/${id} 400w, /Upload/download/${id} 1200w">`;
 const newsWidth = '(min-width: 48rem) 46rem, 100vw';
-/** The width of a card that is alone or one of two. Cards are narrower where there are more of them. */
-export const cardWidth = '(min-width: 48rem) 36rem, 100vw';
+/** The width of a picture beside a text, which takes half of the page. */
+export const halfWidth = '(min-width: 48rem) 36rem, 100vw';
+/**
+ * Cards are narrower the more of them there are. With "auto", browsers use the real width. Those that don't know the word
+ * take the width of a card that is alone or one of two.
+ */
+export const cardWidth = `auto, ${halfWidth}`;
 const albumPictureWidth = '(min-width: 48rem) 24rem, 100vw';
 
 const fileLink = ({ id, name, size }: Attachment) =>
