@@ -457,6 +457,11 @@ test('Log Out signs out every window and deletes everything on a shared computer
   await expect(science).toHaveAttribute('aria-current', 'page');
   await science.click();
   await expect(science).toHaveAttribute('aria-current', 'page');
+  // A reload opens the same tab of the same chapter again.
+  await learning.getByRole('button', { name: /Heat/ }).click();
+  await learning.getByRole('tab', { name: 'Files' }).click();
+  await page.reload();
+  await expect(learning.getByRole('tab', { name: 'Files' })).toHaveAttribute('aria-selected', 'true');
 
   // The first window still stores a draft while Log Out in the other window deletes everything.
   const keepStoring = () => {

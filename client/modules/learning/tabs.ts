@@ -5,7 +5,7 @@
  *   const tabs = createTabs<SubjectTests>([
  *     { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
  *   ]);
- *   await tabs.load();   // then tabs.view(subject) in the screen's view
+ *   await tabs.start(`subject ${subject.id}`);   // then tabs.view(subject) in the screen's view
  */
 import { html, type TemplateResult } from 'lit-html';
 import { store } from '../../kit/draw.ts';
@@ -21,6 +21,21 @@ interface Tab<OpenRecord> extends RestrictedItem {
   when?(record: OpenRecord): boolean;
 }
 
+/** The records whose tabs this page has opened. */
+const openedRecords = new Set<string>();
+const tabKey = (record: string) => `tab ${record}`;
+/**
+ * The name of the tab that was open in a record before a reload of the web edition. Empty when the person opens the
+ * record, which then begins with its first tab.
+ */
+function tabBeforeReload(record: string) {
+  if (!WEB) return '';
+  const name = openedRecords.has(record) ? null : sessionStorage.getItem(tabKey(record));
+  openedRecords.add(record);
+  if (!name) sessionStorage.removeItem(tabKey(record));
+  return name ?? '';
+}
+
 export function createTabs<OpenRecord = void>(entries: readonly Tab<OpenRecord>[]) {
   const state = store({
     /** The name of the tab that was tapped. Empty until then: the first tab is open. */
@@ -28,6 +43,8 @@ export function createTabs<OpenRecord = void>(entries: readonly Tab<OpenRecord>[
     /** The views of the tabs that have loaded, by the names of the tabs. */
     views: {} as Record<string, View<OpenRecord>>,
   });
+  /** The record for which `start` was called. */
+  let openRecord = '';
   const offeredTabs = () => entries.filter(isOffered);
   async function loadTab(tab: Tab<OpenRecord>) {
     const view = await tab.load();
@@ -42,16 +59,19 @@ export function createTabs<OpenRecord = void>(entries: readonly Tab<OpenRecord>[
   return {
     /** Loads the code of the tabs. */
     load: loadAll,
-    /** Loads the tabs for another subject or chapter, and opens the first one. */
-    start() {
-      state.tappedName = '';
-      return loadAll();
+    /** Loads the tabs for a subject or chapter, and opens the first one. A reload opens the same tab again. */
+    async start(record: string) {
+      openRecord = record;
+      state.tappedName = tabBeforeReload(record);
+      const tabBefore = entries.find(({ name }) => name === state.tappedName);
+      await Promise.all([loadAll(), tabBefore?.when && loadTab(tabBefore)]);
     },
     view(record: OpenRecord) {
       const tabs = offeredTabs().filter(({ when }) => !when || when(record));
       const current = tabs.find(({ name }) => name === state.tappedName) ?? tabs[0];
       const openTab = (tab: Tab<OpenRecord>) => {
         state.tappedName = tab.name;
+        if (WEB && openRecord) sessionStorage.setItem(tabKey(openRecord), tab.name);
         void loadTab(tab);
       };
       const bar = () => tabBar(tabs, current!, openTab, ({ label }) => label);

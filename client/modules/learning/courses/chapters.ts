@@ -175,7 +175,7 @@ export async function openSubject(subject: Subject) {
     writeCache: value => cacheContent(subject, value),
     readCache: () => readCachedContent(subject),
   });
-  await tabs.load();
+  await tabs.start(`subject ${subject.id}`);
   if (latestContent !== content) return;
   go(
     {

@@ -74,7 +74,7 @@ const addTopics = async () => (await import('./topics.ts')).showTopics();
 async function open(lesson: ShownLesson) {
   state.lesson = lesson;
   void readLesson(lesson);
-  await tabs.start();
+  await tabs.start(`lesson ${lesson.id}`);
   // By this id, the web edition opens a chapter again after a reload.
   go(screen, lesson.id);
 }
