@@ -56,6 +56,7 @@ test('each window keeps what is written there, and the next window gets the text
   await expect(bell(second)).toHaveAccessibleName('Notifications');
   await page.reload();
   await second.reload();
+  await bell(page).click();
   await expect(news(page).getByText('added a new post').first()).toBeVisible();
   await expect(news(page).getByRole('img', { name: 'New', exact: true })).toHaveCount(0);
   const sendNotice = async (text: string) => {
@@ -152,7 +153,13 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
   // The menu has the focus, but no ring for people who use the mouse.
   await expect(modules.locator(':focus')).toHaveCSS('outline-style', 'none');
-  // The same is true of a page whose name was clicked in a post.
+  // Beside the posts, the small page shows its news. The dues come back with the room for them.
+  await modules.getByRole('button', { name: 'Share' }).click();
+  await expect(figures).toBeVisible();
+  await modules.getByRole('button', { name: 'Erp' }).click();
+  await expect(erp.getByRole('heading', { name: 'Dues', level: 1 })).toBeVisible();
+  await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
+  // A reload also opens a page whose name was clicked in a post.
   await modules.getByRole('button', { name: 'Share' }).click();
   await share.getByRole('main').getByRole('button', { name: 'Science Club' }).first().click();
   await page.reload();
@@ -473,8 +480,9 @@ test('Log Out signs out every window and deletes everything on a shared computer
   await other.getByRole('button', { name: 'Log Out' }).click();
   await other.getByRole('button', { name: 'Yes' }).click();
   for (const window of [other, page]) await expect(window.getByText('Enter Your Mobile Number')).toBeVisible();
-  const leftovers = await page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie);
-  expect(leftovers).not.toMatch(/nina|9000000008/i);
+  // What the first window has stored too late is deleted right after the page of the sign-in was drawn.
+  const leftovers = () => page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie);
+  await expect.poll(leftovers).not.toMatch(/nina|9000000008/i);
 });
 
 test('after a new build everybody has to sign in again', async ({ page, server }) => {

@@ -8,7 +8,7 @@ import { drawn, wait } from './draw.ts';
 import { recordTable } from './record-table.ts';
 import { room, type Table } from './room.ts';
 import { scoreTable } from './score-table.ts';
-import { goBackTo, isOnTop, screenAside } from './screens.ts';
+import { goBackTo, isOnTop, putScreensAside, screenAside, takeScreensBack } from './screens.ts';
 import { settings } from './settings.ts';
 
 /** From these widths in pixels on, lists are tables, and two screens fit side by side. */
@@ -127,8 +127,16 @@ function stopFarLinks(event: Event) {
   event.preventDefault();
   event.stopPropagation();
 }
-const setMiniLayout = () => document.body.classList.add('miniLayout');
-const setMaxLayout = () => document.body.classList.remove('miniLayout');
+function setMiniLayout() {
+  // The shell also calls this when another module opens beside the small frame. What was opened in there then stays.
+  const wasLarge = !document.body.matches('.miniLayout');
+  document.body.classList.add('miniLayout');
+  if (wasLarge) putScreensAside();
+}
+function setMaxLayout() {
+  document.body.classList.remove('miniLayout');
+  takeScreensBack();
+}
 // With these functions the shell says whether the page is a small frame beside another module.
 Object.assign(window, { setMiniLayout, setMaxLayout });
 

@@ -22,6 +22,7 @@ import {
   layers,
   newKey,
   type OpenScreen,
+  putAside,
   type Screen,
   screenAside,
   screenOnTop,
@@ -46,6 +47,8 @@ export function go(screen: Screen, record = '') {
   const isDoubleTap = isRepeatedTap() && screenTitle(before) === screenTitle(screen);
   if (before === screen || isDoubleTap) return;
   closeLayers();
+  // Who opens something else in the small frame has left what was open before.
+  while (putAside.length) putAside.pop()!.screen.afterLeaving?.();
   top().returnToPlaces = keepPlaces();
   // With this number, `refreshIfOutdated` notices later saves.
   stack.push({ key: newKey(), screen, changesWhenRead: changesSoFar(), openedBy: document.activeElement });
@@ -55,6 +58,20 @@ export function go(screen: Screen, record = '') {
   if (WEB) void keepOpenedRowInSight();
   void focusHeading();
 }
+/**
+ * For the small frame beside another module: shows only the first screen, with its news. An unfinished form stays, because
+ * somebody may be writing about what the other module shows.
+ */
+export function putScreensAside() {
+  if (layers.length || isBusy() || stack.some(({ screen }) => screen.hasUnsaved?.())) return;
+  putAside.unshift(...stack.splice(1));
+  afterViewChange();
+}
+export function takeScreensBack() {
+  stack.splice(1, 0, ...putAside.splice(0));
+  afterViewChange();
+}
+
 /** Closes all screens but the first one, without asking. */
 export function goHome() {
   closeLayers();
@@ -222,7 +239,7 @@ export function startScreens(home: Screen) {
   mount(document.getElementById('app')!, () => {
     updateShellMenu();
     return html`
-      ${repeat(stack, entry => entry.key, entryView)}
+      ${repeat([...stack, ...putAside], entry => entry.key, entryView)}
       ${repeat(layers, layer => layer.key, layerView)}`;
   });
   onNewDay(() => {

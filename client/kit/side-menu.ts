@@ -1,8 +1,11 @@
 /** The menu beside the screens in a wide window. It opens everything that tabs, tiles and lists open on a phone. */
 import { html, type TemplateResult } from 'lit-html';
+import { shell } from '../frame/shell.ts';
 import { drawn, mount, store } from './draw.ts';
 import { goBackTo, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
+import { settings } from './settings.ts';
 import { scrollToTop } from './sight.ts';
+import { putAside } from './stack.ts';
 
 export interface MenuEntry {
   /** The name by which the entry is found again after a reload. */
@@ -114,12 +117,15 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   document.body.prepend(menu);
   mount(menu, () => {
     // Back on the first screen, the chosen entry is closed. What is opened there next does not belong to it.
-    if (isOnTop(home) && !state.isOpening && state.chosen) state.chosen = '';
+    if (isOnTop(home) && !state.isOpening && state.chosen && !putAside.length) state.chosen = '';
     const all = entries();
     // The person has opened a screen already. What was open before the reload would get in the way.
     if (!isOnTop(home)) wantedPath = '';
-    if (wantedPath) void openWanted(all);
-    else storeOpen(all);
+    // In a small frame beside another module, the menu and its screens wait until there is room for them.
+    if (!shell.isBeside?.(settings.menuItem)) {
+      if (wantedPath) void openWanted(all);
+      else storeOpen(all);
+    }
     return html`<h2>${heading}</h2>${list(all)}`;
   });
   return (open: () => unknown, wanted?: string) => {

@@ -102,6 +102,11 @@ export interface Layer {
 }
 
 export const stack: OpenScreen[] = [];
+/**
+ * In the web edition, the screens over the first one while the page is a small frame beside another module. They come
+ * back with the room for them.
+ */
+export const putAside: OpenScreen[] = [];
 export const layers: Layer[] = [];
 let lastKey = 0;
 export const newKey = () => ++lastKey;

@@ -12,6 +12,7 @@ import { onBackKey } from './back.ts';
 import { chrome, showToast } from './chrome.ts';
 import { openDatabase } from './database.ts';
 import { documentView } from './documents.ts';
+import { finishForgetting } from './forget.ts';
 import { askToLogOut, isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
 import { followServer } from './news.ts';
 import { openAccount, signInAgain } from './open-account.ts';
@@ -44,7 +45,11 @@ function showSignIn() {
     view.screen = 'accounts';
     watchSession();
     void refreshAccounts({ silent: true });
-  } else openSignInScreen('number');
+  } else {
+    openSignInScreen('number');
+    // A window that was open during a Log Out in another one may have stored something after that.
+    void finishForgetting().catch(console.error);
+  }
   mount(signInArea!, () => (view.inModules ? undefined : signInPage()));
   openDatabase();
 }
