@@ -29,7 +29,13 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(home.getByLabel('Paid Amount')).toHaveValue('2750');
   await home.getByLabel('Paid Amount').fill('2749');
   await press('Save');
-  await expect(home.getByText('Paid Amount cannot be less than 2750')).toBeVisible();
+  const tooLittle = home.getByText('Paid Amount cannot be less than 2750');
+  await expect(tooLittle).toBeVisible();
+  // A typed amount is the money that was received, so it stays when fewer fees are chosen.
+  await home.getByRole('checkbox', { name: /^Late Fee/ }).uncheck();
+  await expect(tooLittle).toBeHidden();
+  await expect(home.getByLabel('Paid Amount')).toHaveValue('2749');
+  await home.getByRole('checkbox', { name: /^Late Fee/ }).check();
   await home.getByLabel('Paid Amount').fill('3000');
   await home.getByLabel('Payment Mode').selectOption('Cheque');
   await home.getByLabel('Cheque No.').fill('445566');

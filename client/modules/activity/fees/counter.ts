@@ -213,18 +213,24 @@ export async function receiveFee(student: Student) {
   const form = createPaymentForm(bill, bankReply.banks);
   /** The counter takes whole rupees, so the amount is rounded up. The difference counts for the next receipt. */
   const proposedPayment = () => ({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
-  const fillProposedPayment = () => form.fill(proposedPayment());
+  /**
+   * Called when the bill has changed. An amount that the person has typed is the money that was received, so it stays, and
+   * `fill` only removes a problem that the change has solved.
+   */
+  const fillPayment = (isTyped: boolean) => form.fill(isTyped ? {} : proposedPayment());
   async function refreshBill() {
     renewDay(form);
     const proposedBefore = proposedPayment().paid;
     if (!(await bill.read())) return;
-    // An amount that the person has typed is the money that was received. It stays while there are fees for it.
     const isTyped = form.values.paid !== proposedBefore;
-    if (!isTyped || !bill.chosen().length) fillProposedPayment();
+    // Without any fees there is nothing to receive money for.
+    fillPayment(isTyped && bill.chosen().length > 0);
   }
   function chooseOrLeaveOut(line: Line) {
+    const proposedBefore = proposedPayment().paid;
     bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
-    fillProposedPayment();
+    // Who has only emptied the field gets the new amount.
+    fillPayment(form.values.paid !== '' && form.values.paid !== proposedBefore);
   }
 
   function feeList() {
