@@ -360,6 +360,12 @@ test('two clerks receive the same debt only once, also when the reply to the pay
   await cancelNewest.click();
   await second.home.getByRole('button', { name: 'Yes' }).click();
   await expect(second.owed).toContainText('1,800');
+
+  // The first clerk has the old balance on the screen, and receives a part of it. The typed amount stays.
+  await again.home.getByLabel('Amount').fill('500');
+  await again.save();
+  await expect(first.page.getByText('the balance is Rs. 1800 now')).toBeVisible();
+  await expect(again.home.getByLabel('Amount')).toHaveValue('500');
 });
 
 test('a teacher enters the marks of a batch, and a student reads them', async ({ phone }) => {

@@ -63,8 +63,10 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
   function showNewBalance(owed: string) {
     balance.state.isListed = true;
     balance.takeBalance(owed);
-    // Also an amount that the person has typed was meant for the old balance.
-    if (form.values.type === 'payment') fillInAmount();
+    if (form.values.type !== 'payment') return;
+    // A typed part payment is the money that was received, so it stays. More than is owed now was meant for the old balance.
+    if (Number(form.values.amount) > Number(balance.toPay())) fillInAmount();
+    else proposeAmount();
   }
 
   const entryScreen = formScreen({
