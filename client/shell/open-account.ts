@@ -217,8 +217,8 @@ export function pageReady(frameId: string) {
   if (frameId === firstModule.frame?.id) tellFirstReady();
 }
 /**
- * A module's page calls this when it shows the server's data, or knows that there is none. In the web edition the
- * database and the other modules wait until the first page has called this.
+ * A page that needs no database calls this when it shows the server's data, or knows that there is none. In the web
+ * edition the database and the other modules wait until the first page has called this.
  */
 export function pageFilled(frameId: string) {
   if (frameId === firstModule.frame?.id) tellFirstFilled();
@@ -270,9 +270,10 @@ async function loadPages(account: Account, { signedIn, wanted }: { signedIn: boo
     // The first page is shown before it loads, because a page that is on view fetches its news at once.
     showFirst();
     load(firstModule);
-    await Promise.race([filled, untilModuleIsLeft(), wait(2000)]);
+    // The posts and the subjects appear without the database, which starts empty. The other two pages wait for it.
+    const needsDatabase = ['Chat', 'Activity'].includes(firstModule.name);
+    await Promise.race([needsDatabase ? ready : filled, untilModuleIsLeft(), wait(2000)]);
     if (isOtherAccountOpen()) return;
-    // The web edition's database starts empty, so the first screen doesn't need it.
     openDatabase();
   } else {
     // "ov" covers the window, and "none" uncovers it. While the cover is held, the page that loads can't uncover it.
