@@ -446,6 +446,17 @@ test('a student with unpaid fees sees only the page to pay them, and the news as
   await expect(erp.getByText('Fee : 7,500')).toBeVisible();
   const news = page.locator('iframe[title="Share"]');
   await expect(news).toBeHidden();
+
+  // In a second window, his account as a member of the staff owes nothing.
+  const other = await page.context().newPage();
+  await other.goto(`${server.url}/switch`);
+  await other.getByRole('button', { name: people.devAtWork.account }).click();
+  await other.frameLocator('iframe[title="Erp"]').getByText('Attendance, homework, marks').waitFor();
+  await page.reload();
+  await expect(erp.getByText('Fee : 7,500')).toBeVisible();
+  await other.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
+  await expect(other.locator('iframe[title="Chat"]')).toBeVisible();
+  await other.close();
   await erp.getByRole('button', { name: 'Pay Now' }).click();
   const [bankPage] = await Promise.all([
     page.context().waitForEvent('page'),

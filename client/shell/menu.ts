@@ -199,7 +199,8 @@ export const untilModuleIsLeft = () =>
 /** Opens a module. "Setting" leads to the account list. */
 export function openModule(name: string) {
   if (name === 'Setting') return WEB ? goToAccounts() : openAccountList();
-  if (readDues()) showToast('Kindly pay your dues.');
+  // In the web edition, another window may have stored the dues of another account, such as a brother's.
+  if (WEB ? state.owes : readDues()) showToast('Kindly pay your dues.');
   if (name === state.active) return tellPage(name, 'scrollPageTop');
   tellPage(state.active, 'unsetFrameFocus');
   state.active = state.owes ? 'Activity' : name;
