@@ -65,6 +65,7 @@ async function choosePassword(page: Page | FrameLocator, server: Server, number:
 test('an administrator writes to a colleague, and finds the portal locked after a reload', async ({ page, server }) => {
   await page.clock.install();
   await page.goto(`${server.url}/portal/login`);
+  await expect(page.getByLabel('User id')).toBeFocused();
   await page.getByRole('button', { name: 'Sign In' }).click();
   // The problem below an empty field has the colour of the field's border, not that of a hint.
   const borderColour = await page.getByLabel('User id').evaluate(field => getComputedStyle(field).borderTopColor);

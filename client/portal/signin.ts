@@ -5,7 +5,7 @@ import { html } from 'lit-html';
 import { digits, password, text } from '../../contract/rules.ts';
 import { portalCode } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
-import { mount, store } from '../kit/draw.ts';
+import { drawn, mount, store } from '../kit/draw.ts';
 import { createForm, type Field } from '../kit/form.ts';
 import { say, texts } from '../kit/messages.ts';
 import { addHistoryEntry, connectBackButton } from './back.ts';
@@ -38,9 +38,15 @@ const state = store({
   /** Whether the person has just asked for a password. A text then says that it may be on its way. */
   hasRequested: false,
 });
-const showSignInStep = () => {
-  state.step = 'signIn';
-};
+/** Shows another form, with the cursor in the first field that is still empty. */
+async function show(changes: Partial<typeof state>) {
+  Object.assign(state, changes);
+  await drawn();
+  // A site that has the portal in a frame would scroll to it while somebody reads something else.
+  if (!document.hasFocus()) return;
+  [...document.querySelectorAll<HTMLInputElement>('.form input')].find(({ value }) => !value)?.focus();
+}
+const showSignInStep = () => show({ step: 'signIn' });
 
 const signInForm = createForm([
   { name: 'user', label: 'User id', kind: 'number', rule: digits(1, 12) },
@@ -70,7 +76,7 @@ async function signInByPassword() {
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     onErrorCode: {
       [portalCode.choosePassword]() {
-        Object.assign(state, { user, step: 'choose', hasRequested: false });
+        void show({ user, step: 'choose', hasRequested: false });
         addHistoryEntry();
       },
     },
@@ -87,7 +93,7 @@ async function requestPassword() {
   if (!(await ask(signIn.sendPassword({ contact, name })))) return;
   lastRequest = { recipient, time: performance.now() };
   signInForm.reset();
-  Object.assign(state, { step: 'signIn', hasRequested: true });
+  void show({ step: 'signIn', hasRequested: true });
 }
 async function choosePassword() {
   const { password } = newPasswordForm.read();
@@ -95,7 +101,7 @@ async function choosePassword() {
   if (!saved) return;
   signInForm.reset();
   signInForm.write('user', state.user);
-  showSignInStep();
+  void showSignInStep();
 }
 async function unlock() {
   const opened = await ask(signIn.unlock(unlockForm.read()), {
@@ -117,7 +123,7 @@ const steps = {
     secondButton: {
       label: 'Get a password, or a new one',
       run() {
-        state.step = 'request';
+        void show({ step: 'request' });
         addHistoryEntry();
       },
     },
@@ -174,7 +180,7 @@ function view() {
 
 /** `lockedName` is the name of the person whose account is locked; null shows the form to sign in. */
 export function showSignIn(lockedName: string | null) {
-  if (lockedName) Object.assign(state, { step: 'unlock', lockedName });
+  void show(lockedName ? { step: 'unlock', lockedName } : {});
   const hasStepBefore = () => state.step === 'request' || state.step === 'choose';
   connectBackButton(hasStepBefore, showSignInStep);
   const container = document.getElementById('app')!;
