@@ -12,6 +12,7 @@ import {
   reportService,
 } from '../../../../contract/services/ratings.ts';
 import { serviceOf } from '../../../frame/server.ts';
+import { accountIfSeveral, isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -49,6 +50,8 @@ function showPanels(title: string, panels: readonly Panel[], emptyText: string) 
   };
   go({
     title,
+    // The results of two children look alike.
+    subtitle: isStudent ? accountIfSeveral() : undefined,
     cssClass: 'results',
     view: () =>
       panels.length
