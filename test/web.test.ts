@@ -503,6 +503,9 @@ test('Log Out signs out every window and deletes everything on a shared computer
   // What the first window has stored too late is deleted right after the page of the sign-in was drawn.
   const leftovers = () => page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie);
   await expect.poll(leftovers).not.toMatch(/nina|9000000008/i);
+  // A sign-in counts in every window, as the Log Out did.
+  await signInAtDesk(page, server, people.nina.number);
+  await expect(other.getByRole('heading', { name: 'Users' })).toBeVisible();
 });
 
 test('after a new build everybody has to sign in again', async ({ page, server }) => {

@@ -49,6 +49,10 @@ function showSignIn() {
     openSignInScreen('number');
     // A window that was open during a Log Out in another one may have stored something after that.
     void finishForgetting().catch(console.error);
+    // Once somebody has signed in in another window, this one shows the accounts too.
+    window.addEventListener('storage', ({ key, newValue }) => {
+      if (key === keys.signedInNumber && newValue) location.reload();
+    });
   }
   mount(signInArea!, () => (view.inModules ? undefined : signInPage()));
   openDatabase();
