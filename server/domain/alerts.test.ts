@@ -83,13 +83,22 @@ test('a notification says whom the news concern and what kind they are, and none
   const chat = ravi.service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === '7 B')!;
   const boots = messageTo(group.id, 'Bring your boots', 'boots');
+  // Nina is Ravi's daughter and has his number. Her mother uses it too, on a phone of her own.
+  const giveNinaNumberOf = (who: string) =>
+    store.run(`update person set phone = ? where first_name = 'Nina' and last_name = 'Paul'`, who);
+  giveNinaNumberOf(demoPhones.ravi);
+  const mother = actAs(demoPhones.ravi, ({ firstName }) => firstName === 'Nina');
+  const motherHears = connectPhone(mother);
   await chat.sendMessages(boots);
+  await motherHears('Nina Paul, 7 B: Ravi Sen');
+  endSession(sessionOf(mother));
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Greenfield School, 7 B: Ravi Sen');
   // His app was closed before the reply came. It sends the message again when he opens it after the weekend.
   await chat.sendMessages({ ...boots, writtenAt: now() - 2 * dayLength });
-  // Ravi wrote the message himself, so his phone gets no notification.
+  // Ravi wrote the message himself, so his phone gets no notification, neither for him nor for his daughter.
   await teacherHears();
+  giveNinaNumberOf(demoPhones.nina);
   // Once Asha works in two branches, her notifications also name the branch.
   const accountInLakeside = store.insert(
     `insert into account(person, branch, role, since)

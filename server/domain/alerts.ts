@@ -69,8 +69,9 @@ export const instituteSql = `case when ${worksInSeveralBranchesSql} then b.name 
 const titleSql = `case
   when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql} else ${instituteSql} end`;
 /**
- * The phones of these accounts, but not those of the person who has the account `except`. People with accounts in
- * several branches are listed once, with the first of them. Otherwise the head office would get the same news for each
+ * The phones of these accounts, but not those of the person who has the account `except`, and none on which this account
+ * is open: a teacher who writes to her own child's class has the child's account on the same phone. People with accounts
+ * in several branches are listed once, with the first of them. Otherwise the head office would get the same news for each
  * branch.
  */
 const phonesOf = (accounts: readonly number[], except: number) =>
@@ -82,6 +83,7 @@ const phonesOf = (accounts: readonly number[], except: number) =>
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts))
        and p.id <> coalesce((select person from account where id = :except), 0)
+       and not exists (select 1 from login where login.session = phone.session and login.account = :except)
        and a.role <> '${roles.hidden}' and ${isSignedInSql} and ${mayOpenSql}
      group by phone.session, p.id, o.id, a.role = '${roles.student}'`,
     // `:oldest` is in `isSignedInSql`.
