@@ -47,6 +47,18 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await expect(home.getByRole('row', { name: /English/ })).toContainText('88/100');
   // English is the only subject with marks in this exam.
   await expect(home.getByText('Percentage : 88.00')).toBeVisible();
+
+  // The teacher corrects the mark while the student's phone shows it. It is read again when the student comes back.
+  await chat.getByRole('button', { name: 'Options, 7 B' }).click();
+  await chat.getByRole('button', { name: 'Exam', exact: true }).click();
+  await chat.getByLabel('Subject').selectOption('English');
+  await chat.getByRole('button', { name: /Meera Das/ }).click();
+  for (const key of ['9', '1']) await pad.getByRole('button', { name: key, exact: true }).click();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
+  await meera.go('Chat');
+  await meera.go('Erp');
+  await expect(home.getByRole('row', { name: /English/ })).toContainText('91/100');
 });
 
 /** Opens the English marks of 7 B on a teacher's phone, to change those of Nina Paul. */

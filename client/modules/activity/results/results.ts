@@ -40,8 +40,11 @@ function panelRow(panel: Panel, isOpen: boolean, toggle: () => unknown) {
       ${icon('down')}</button>
     ${isOpen ? table(panel) : ''}</li>`;
 }
-function showPanels(title: string, panels: readonly Panel[], emptyText: string) {
-  const state = store({ open: undefined as Panel | undefined });
+/** Reads the panels and shows them. Undefined stands for panels that could not be read; the person has been told why. */
+async function showPanels(title: string, emptyText: string, read: () => Promise<readonly Panel[] | undefined>) {
+  const firstPanels = await read();
+  if (!firstPanels) return;
+  const state = store({ panels: firstPanels, open: undefined as Panel | undefined });
   const row = (panel: Panel) => {
     const isOpen = panel === state.open;
     return panelRow(panel, isOpen, () => {
@@ -53,33 +56,35 @@ function showPanels(title: string, panels: readonly Panel[], emptyText: string) 
     // The results of two children look alike.
     subtitle: isStudent ? accountIfSeveral() : undefined,
     cssClass: 'results',
+    // While teachers enter marks, parents come back to this screen to see what is new.
+    async refresh() {
+      const panels = await read();
+      if (!panels) return;
+      const open = panels.find(panel => panel.title === state.open?.title);
+      Object.assign(state, { panels, open });
+    },
     view: () =>
-      panels.length
-        ? html`<ul class="list" aria-label=${title}>${panels.map(row)}</ul>`
+      state.panels.length
+        ? html`<ul class="list" aria-label=${title}>${state.panels.map(row)}</ul>`
         : noRows('ledger', { text: emptyText }),
   });
 }
 
-const showExams = (results: Results, { isOwn }: { isOwn: boolean }) =>
-  showPanels(
-    'Exam',
-    results.exams.map(exam => panelOf(exam, results, isOwn)),
-    'No Published Results',
-  );
-export async function showOwnResults() {
-  const reply = await ask(serviceOf(resultService).results(), { coversPage: true });
-  if (reply) showExams(reply, { isOwn: true });
-}
-export async function showResults({ key, place, classId }: Student) {
-  const reply = await ask(serviceOf(memberResultService).results({ student: key, place, classId }), {
-    coversPage: true,
+const showExams = (read: () => Promise<Results | undefined>, { isOwn }: { isOwn: boolean }) =>
+  showPanels('Exam', 'No Published Results', async () => {
+    const results = await read();
+    return results?.exams.map(exam => panelOf(exam, results, isOwn));
   });
-  if (reply) showExams(reply, { isOwn: false });
-}
+export const showOwnResults = () =>
+  showExams(() => ask(serviceOf(resultService).results(), { coversPage: true }), { isOwn: true });
+export const showResults = ({ key, place, classId }: Student) =>
+  showExams(() => ask(serviceOf(memberResultService).results({ student: key, place, classId }), { coversPage: true }), {
+    isOwn: false,
+  });
 
-/** Shows a table for each meeting with parents (PTM): the subjects, with the student's ratings in four areas. */
-function showMeetings({ areaNames, reports }: Reports) {
-  const panels = reports.flatMap(({ title, subjects }): Panel[] => {
+/** A table for each meeting with parents (PTM): the subjects, with the student's ratings in four areas. */
+const meetingPanels = ({ areaNames, reports }: Reports) =>
+  reports.flatMap(({ title, subjects }): Panel[] => {
     // A table needs the names of the areas as headings, and the meeting's name as its title.
     if (!areaNames || title === null) return [];
     const [first = '', second = '', third = '', fourth = ''] = areaNames.split(',');
@@ -91,13 +96,11 @@ function showMeetings({ areaNames, reports }: Reports) {
       },
     ];
   });
-  showPanels('PTM', panels, 'No Published PTM Report');
-}
-export async function showOwnMeetings() {
-  const reply = await ask(serviceOf(reportService).reports(), { coversPage: true });
-  if (reply) showMeetings(reply);
-}
-export async function showStudentMeetings({ key, classId }: Student) {
-  const reply = await ask(serviceOf(memberReportService).reports({ student: key, classId }), { coversPage: true });
-  if (reply) showMeetings(reply);
-}
+const showMeetings = (read: () => Promise<Reports | undefined>) =>
+  showPanels('PTM', 'No Published PTM Report', async () => {
+    const reply = await read();
+    return reply && meetingPanels(reply);
+  });
+export const showOwnMeetings = () => showMeetings(() => ask(serviceOf(reportService).reports(), { coversPage: true }));
+export const showStudentMeetings = ({ key, classId }: Student) =>
+  showMeetings(() => ask(serviceOf(memberReportService).reports({ student: key, classId }), { coversPage: true }));
