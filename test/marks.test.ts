@@ -41,9 +41,9 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   const home = await meera.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Exam' }).click();
-  // Her brother uses the same phone, so the results say whose they are.
-  await expect(home.getByText('Meera Das', { exact: true })).toBeVisible();
   await home.getByRole('button', { name: /First Term/ }).click();
+  // Her brother uses the same phone.
+  await expect(home.getByRole('main').getByText('Meera Das, 7 B')).toBeVisible();
   await expect(home.getByRole('row', { name: /English/ })).toContainText('88/100');
   // English is the only subject with marks in this exam.
   await expect(home.getByText('Percentage : 88.00')).toBeVisible();

@@ -4,7 +4,7 @@ import { html, nothing } from 'lit-html';
 import { paise, rupees, signedPaise } from '../../../../contract/money.ts';
 import { counterService, type LineType, receiptService } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { accountIfSeveral, isSchool } from '../../../frame/session.ts';
+import { isSchool, nameAndClass } from '../../../frame/session.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText } from '../../../kit/dates.ts';
@@ -197,8 +197,8 @@ export async function showReceipts(student?: Student) {
   if (!(await receipts.load())) return;
   go({
     title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
-    // For the office, the card of the student says whose receipts these are.
-    subtitle: student ? undefined : accountIfSeveral(),
+    // For the office, a card above the receipts has the name.
+    subtitle: student ? undefined : nameAndClass,
     cssClass: 'fees',
     staysBeside: true,
     // Once the newest receipt is cancelled, the one before it can be cancelled as well.

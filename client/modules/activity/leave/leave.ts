@@ -11,7 +11,8 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { listOf } from '../../../kit/list.ts';
 import { createReading } from '../../../kit/reading.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
+import type { Student } from '../people/student.ts';
 
 const ownLeave = serviceOf(leaveService);
 const studentLeave = serviceOf(studentLeaveService);
@@ -70,9 +71,9 @@ export async function showOwnLeave() {
   if (await applications.open(async () => (await ask(ownLeave.leaves(), { coversPage: true }))?.leaves)) go(ownScreen);
 }
 
-const studentScreen: Screen = { title: 'Leave Application', hidesMenu: true, view: applicationList };
 /** Shows the applications of a student to the staff. */
-export async function showLeave(student: { key: string }) {
-  const read = async () => (await ask(studentLeave.leaves({ student: student.key }), { coversPage: true }))?.leaves;
-  if (await applications.open(read)) go(studentScreen);
+export async function showLeave({ name, key }: Student) {
+  const read = async () => (await ask(studentLeave.leaves({ student: key }), { coversPage: true }))?.leaves;
+  if (!(await applications.open(read))) return;
+  go({ title: 'Leave Application', subtitle: name, hidesMenu: true, view: applicationList });
 }

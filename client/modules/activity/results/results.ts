@@ -12,12 +12,12 @@ import {
   reportService,
 } from '../../../../contract/services/ratings.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { accountIfSeveral, isStudent } from '../../../frame/session.ts';
+import { nameAndClass } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go } from '../../../kit/screens.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
 import type { Student } from '../people/student.ts';
 import { type Panel, panelOf } from './grading.ts';
 
@@ -40,8 +40,12 @@ function panelRow(panel: Panel, isOpen: boolean, toggle: () => unknown) {
       ${icon('down')}</button>
     ${isOpen ? table(panel) : ''}</li>`;
 }
-/** Reads the panels and shows them. Undefined stands for panels that could not be read; the person has been told why. */
-async function showPanels(title: string, emptyText: string, read: () => Promise<readonly Panel[] | undefined>) {
+/** Reads the panels and shows them. `subtitle` says whose they are, because children of a family look alike here. */
+async function showPanels(
+  { title, subtitle }: { title: string; subtitle: Screen['subtitle'] },
+  emptyText: string,
+  read: () => Promise<readonly Panel[] | undefined>,
+) {
   const firstPanels = await read();
   if (!firstPanels) return;
   const state = store({ panels: firstPanels, open: undefined as Panel | undefined });
@@ -53,8 +57,7 @@ async function showPanels(title: string, emptyText: string, read: () => Promise<
   };
   go({
     title,
-    // The results of two children look alike.
-    subtitle: isStudent ? accountIfSeveral() : undefined,
+    subtitle,
     cssClass: 'results',
     // While teachers enter marks, parents come back to this screen to see what is new.
     async refresh() {
@@ -70,17 +73,21 @@ async function showPanels(title: string, emptyText: string, read: () => Promise<
   });
 }
 
-const showExams = (read: () => Promise<Results | undefined>, { isOwn }: { isOwn: boolean }) =>
-  showPanels('Exam', 'No Published Results', async () => {
+function showExams(subtitle: Screen['subtitle'], read: () => Promise<Results | undefined>, isOwn: boolean) {
+  return showPanels({ title: 'Exam', subtitle }, 'No Published Results', async () => {
     const results = await read();
     return results?.exams.map(exam => panelOf(exam, results, isOwn));
   });
-export const showOwnResults = () =>
-  showExams(() => ask(serviceOf(resultService).results(), { coversPage: true }), { isOwn: true });
-export const showResults = ({ key, place, classId }: Student) =>
-  showExams(() => ask(serviceOf(memberResultService).results({ student: key, place, classId }), { coversPage: true }), {
-    isOwn: false,
-  });
+}
+export function showOwnResults() {
+  const read = () => ask(serviceOf(resultService).results(), { coversPage: true });
+  return showExams(nameAndClass, read, true);
+}
+export function showResults({ name, key, place, classId }: Student) {
+  const read = () =>
+    ask(serviceOf(memberResultService).results({ student: key, place, classId }), { coversPage: true });
+  return showExams(name, read, false);
+}
 
 /** A table for each meeting with parents (PTM): the subjects, with the student's ratings in four areas. */
 const meetingPanels = ({ areaNames, reports }: Reports) =>
@@ -96,11 +103,15 @@ const meetingPanels = ({ areaNames, reports }: Reports) =>
       },
     ];
   });
-const showMeetings = (read: () => Promise<Reports | undefined>) =>
-  showPanels('PTM', 'No Published PTM Report', async () => {
+function showMeetings(subtitle: Screen['subtitle'], read: () => Promise<Reports | undefined>) {
+  return showPanels({ title: 'PTM', subtitle }, 'No Published PTM Report', async () => {
     const reply = await read();
     return reply && meetingPanels(reply);
   });
-export const showOwnMeetings = () => showMeetings(() => ask(serviceOf(reportService).reports(), { coversPage: true }));
-export const showStudentMeetings = ({ key, classId }: Student) =>
-  showMeetings(() => ask(serviceOf(memberReportService).reports({ student: key, classId }), { coversPage: true }));
+}
+export const showOwnMeetings = () =>
+  showMeetings(nameAndClass, () => ask(serviceOf(reportService).reports(), { coversPage: true }));
+export const showStudentMeetings = ({ name, key, classId }: Student) =>
+  showMeetings(name, () =>
+    ask(serviceOf(memberReportService).reports({ student: key, classId }), { coversPage: true }),
+  );

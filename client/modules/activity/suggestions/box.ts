@@ -5,7 +5,7 @@ import { text } from '../../../../contract/rules.ts';
 import type { RowOf } from '../../../../contract/service.ts';
 import { coachingSuggestionBox, senderText, suggestionBox } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { account, accountIfSeveral, isSchool, ownName } from '../../../frame/session.ts';
+import { account, isSchool, nameAndClass, ownName } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -38,7 +38,7 @@ const form = createForm([
 form.openDraft('suggestion');
 const screen = formScreen({
   title: 'Suggestion Box',
-  subtitle: accountIfSeveral,
+  subtitle: nameAndClass,
   form,
   buttonLabel: 'Send',
   keepsDraft: true,
