@@ -40,6 +40,10 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await home.getByRole('radio', { name: 'Failed Login' }).click();
   await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();
   await expect(cards).toContainText('Your PIN is locked');
+  // After a look at another tab, the chosen kind is still in sight at the end of its line.
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('tab', { name: 'Activity' }).click();
+  await expect(home.getByRole('radio', { name: 'Failed Login' })).toBeInViewport({ ratio: 1 });
   await home.getByRole('radio', { name: 'All' }).click();
   await expect(home.getByText(`Showing 1-10 of ${total}`)).toBeVisible();
   await older.click();

@@ -1,7 +1,9 @@
 /** The buttons above the feed that limit it to one kind of news. Only kinds of which the feed has news get a button. */
 import { html } from 'lit-html';
+import { ref } from 'lit-html/directives/ref.js';
 import { newsKind } from '../../../../contract/services/feed.ts';
 import { isAdmin, isStudent } from '../../../frame/session.ts';
+import { drawn } from '../../../kit/draw.ts';
 
 /** The titles of fee news that don't begin with "Fee". */
 const otherFeeTitles = [
@@ -36,9 +38,20 @@ export function kindsIn(titles: readonly string[]) {
   return Object.keys(kinds).filter(hasItems);
 }
 
+/**
+ * On a phone not all buttons fit into the line. After a look at another tab it begins at its start again: without the
+ * chosen button, people would not know why the feed is so short.
+ */
+async function scrollToChosen(line?: Element) {
+  await drawn();
+  const chosen = line?.querySelector('[aria-checked="true"]');
+  if (!line || !chosen) return;
+  const { left, width } = chosen.getBoundingClientRect();
+  line.scrollLeft += left - (line.clientWidth - width) / 2;
+}
 export const kindChoice = (available: readonly string[], chosen: string, choose: (kind: string) => unknown) =>
   available.length > 1
-    ? html`<div class="filters" role="radiogroup" aria-label="Kind">${['', ...available].map(
+    ? html`<div class="filters" role="radiogroup" aria-label="Kind" ${ref(scrollToChosen)}>${['', ...available].map(
         kind => html`<button class="chip" role="radio" aria-checked=${kind === chosen} @click=${() => choose(kind)}>
           ${kind || 'All'}</button>`,
       )}</div>`
