@@ -697,6 +697,11 @@ test('students who read in the feed that results are published find them in the 
   await expect(learning.getByText('Attempted : 0')).toBeVisible();
   await result.click();
   await expect(learning.getByRole('heading', { name: 'Plants, practice - Science' })).toBeVisible();
+  // Whoever opens a result also has the list read again.
+  await clickOnTop(learning, 'Back');
+  await asha.service(examService).publishResults({ published: false, exam: await practiceKey(nina) });
+  await result.click();
+  await expect(learning.getByText('Attempted : 0')).toBeHidden();
 });
 
 test('a month without past exams tells students that other months have some', async ({ phone }) => {

@@ -4,7 +4,7 @@ import { html } from 'lit-html';
 import { readKeptReply } from '../../../../contract/replies.ts';
 import { readStudentExams } from '../../../../contract/services/courses.ts';
 import { allMonths, type GivenExam, sittingService } from '../../../../contract/services/exams.ts';
-import { ask } from '../../../kit/ask.ts';
+import { ask, inBackground } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
 import { filterSelect, namesToFilter } from '../../../kit/filter.ts';
@@ -58,7 +58,12 @@ async function open(exam: GivenExam, mode: 'sit' | 'read') {
   };
   return openExam(exam, mode, reloadList);
 }
-const openResult = (exam: GivenExam) => (exam.results ? open(exam, 'read') : say('Result not Published'));
+async function openResult(exam: GivenExam) {
+  if (!exam.results) return say('Result not Published');
+  await open(exam, 'read');
+  // A teacher may have changed marks since the list was loaded. It must not name others than the result.
+  void inBackground(records.refresh);
+}
 
 const isShown = (exam: GivenExam) => !state.subject || state.subject === exam.subject;
 const isOpen = (exam: GivenExam) => startOf(exam) <= clock.now() && clock.now() < endOf(exam);
