@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import { commonCodes, communityCodes } from '../contract/codes.ts';
 import { dayLength } from '../contract/dates.ts';
 import { orgTypes } from '../contract/records.ts';
@@ -124,6 +125,33 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await writer.getByRole('button', { name: 'Delete' }).click();
   await writer.getByRole('button', { name: 'Yes' }).click();
   await expect(readersPost).toBeHidden();
+});
+
+test('who shares the photos of a post gets all of them in full size, also those that are not on the screen', async ({
+  person,
+}) => {
+  const isha = await person();
+  const nina = await person();
+  const [writer, reader] = await Promise.all([openShare(isha, people.isha), openShare(nina, people.nina)]);
+  await writer.getByRole('button', { name: 'Science Club' }).first().click();
+  await writer.getByRole('button', { name: 'Write Something' }).click();
+  const chooser = isha.page.waitForEvent('filechooser');
+  await writer.getByRole('button', { name: 'Photos', exact: true }).click();
+  const names = ['books', 'cup', 'forces', 'garden', 'rocket'];
+  await (await chooser).setFiles(names.map(name => `server/demo/pictures/${name}.jpg`));
+  await expect(writer.getByRole('button', { name: /^Remove/ })).toHaveCount(names.length);
+  await writer.getByPlaceholder('Type a message').fill('Five photos');
+  await writer.getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(post(reader, 'Five photos').getByRole('button', { name: '+1 more' })).toBeVisible();
+
+  // This browser has no share sheet, so it saves the photos.
+  const saved: Promise<string>[] = [];
+  nina.page.on('download', download => saved.push(download.path()));
+  await post(reader, 'Five photos').getByRole('button', { name: 'Share photos' }).click();
+  await expect.poll(() => saved.length).toBe(names.length);
+  const sizes = (await Promise.all(saved)).map(path => statSync(path).size);
+  // The small pictures that people see until a photo has loaded have less than 14 KB.
+  expect(Math.min(...sizes)).toBeGreaterThan(18_000);
 });
 
 test('a phone whose clock has stayed in last year knows which news were seen', async ({ person }) => {

@@ -14,3 +14,6 @@ export async function shareFiles(files: File[]) {
     setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
   }
 }
+/** Whether the person's tap was too long ago: some seconds after it, browsers don't open the share sheet any more. */
+export const needsAnotherTap = (files: File[]) =>
+  !!navigator.canShare?.({ files }) && navigator.userActivation?.isActive === false;

@@ -137,6 +137,12 @@ export async function fetchFile(received: Received, { wanted = false } = {}) {
     else say('Download Failed. Please retry');
   }
 }
+/** Returns the file's copy on this device. Without one, the file is fetched first. Undefined when that fails. */
+export async function localCopyOf(received: Received) {
+  while (received.state === 'searching' || received.state === 'fetching') await wait(50);
+  await fetchFile(received, { wanted: true });
+  return received.local;
+}
 /** Fetches files before they come into view, so that they are there when the network is lost. */
 export function fetchAhead(files: readonly Attachment[]) {
   for (const received of files.map(receivedFile)) {
