@@ -137,18 +137,22 @@ test('who shares the photos of a post gets all of them in full size, also those 
   await writer.getByRole('button', { name: 'Write Something' }).click();
   const chooser = isha.page.waitForEvent('filechooser');
   await writer.getByRole('button', { name: 'Photos', exact: true }).click();
-  const names = ['books', 'cup', 'forces', 'garden', 'rocket'];
-  await (await chooser).setFiles(names.map(name => `server/demo/pictures/${name}.jpg`));
-  await expect(writer.getByRole('button', { name: /^Remove/ })).toHaveCount(names.length);
-  await writer.getByPlaceholder('Type a message').fill('Five photos');
+  // A post can have 15 photos.
+  const photos = ['books', 'cup', 'forces', 'garden', 'rocket'].flatMap(name => {
+    const path = `server/demo/pictures/${name}.jpg`;
+    return [path, path, path];
+  });
+  await (await chooser).setFiles(photos);
+  await expect(writer.getByRole('button', { name: /^Remove/ })).toHaveCount(photos.length);
+  await writer.getByPlaceholder('Type a message').fill('Sports day');
   await writer.getByRole('button', { name: 'Post', exact: true }).click();
-  await expect(post(reader, 'Five photos').getByRole('button', { name: '+1 more' })).toBeVisible();
+  await expect(post(reader, 'Sports day').getByRole('button', { name: '+11 more' })).toBeVisible();
 
   // This browser has no share sheet, so it saves the photos.
   const saved: Promise<string>[] = [];
   nina.page.on('download', download => saved.push(download.path()));
-  await post(reader, 'Five photos').getByRole('button', { name: 'Share photos' }).click();
-  await expect.poll(() => saved.length).toBe(names.length);
+  await post(reader, 'Sports day').getByRole('button', { name: 'Share photos' }).click();
+  await expect.poll(() => saved.length).toBe(photos.length);
   const sizes = (await Promise.all(saved)).map(path => statSync(path).size);
   // The small pictures that people see until a photo has loaded have less than 14 KB.
   expect(Math.min(...sizes)).toBeGreaterThan(18_000);

@@ -12,6 +12,8 @@ export async function shareFiles(files: File[]) {
     const link = Object.assign(document.createElement('a'), { href: URL.createObjectURL(file), download: file.name });
     link.click();
     setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
+    // Chrome saves only ten files a second, and drops the others.
+    await new Promise(done => setTimeout(done, 200));
   }
 }
 /** Whether the person's tap was too long ago: some seconds after it, browsers don't open the share sheet any more. */
