@@ -79,6 +79,12 @@ test('worksheets are handed out to a class, a student does them, and the office 
   await tara.open(/Tara Sen.*5 A/);
   chat = await tara.go('Chat');
   await openToday();
+  // Her mother looks at the same worksheets on a phone of her own.
+  const mother = await phone(people.tara);
+  const mothersChat = await mother.go('Chat');
+  await mothersChat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
+  const addingOfMother = mothersChat.getByRole('button', { name: 'Adding' });
+  await expect(addingOfMother).toBeVisible();
   for (const [worksheetName, buttonsLeft] of [
     // The button that is left belongs to the other colouring.
     ['Colorpad', 1],
@@ -91,6 +97,7 @@ test('worksheets are handed out to a class, a student does them, and the office 
     await expect(submitButton(worksheetName)).toHaveCount(buttonsLeft);
     await expect(tara.page.getByText('Submitted Successfully')).toBeVisible();
   }
+  await expect(addingOfMother).toBeHidden();
 
   await office.getByRole('button', { name: 'Back' }).click();
   await office.getByRole('button', { name: 'WS, Worksheets of 5 A', exact: true }).click();

@@ -60,6 +60,9 @@ export function notifyGroup(
   }
 }
 
-/** Makes an account's devices look for news, because it was added to a group or removed from one. */
+/**
+ * Makes an account's devices load its groups again, and what stands below them: the account was added to a group or
+ * removed from one, or has handed in a worksheet.
+ */
 export const refreshGroups = ({ type }: Pick<Group, 'type'>, account: number) =>
   notify([topicOf(type, { account })], 'chat');

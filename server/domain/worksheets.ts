@@ -3,7 +3,7 @@ import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { classGroupOf, type Group, placeIdOf } from './chat.ts';
-import { notifyGroup, studentAudience } from './chat-audience.ts';
+import { notifyGroup, refreshGroups, studentAudience } from './chat-audience.ts';
 import { studentsOf } from './chat-members.ts';
 import type { Named } from './classes.ts';
 import { now, plusDays } from './clock.ts';
@@ -146,7 +146,7 @@ export function studentsWithWork({ id, group }: { id: number; group: Group }) {
 
 /** Hands a worksheet in, only once: a second phone that still shows it must not replace the picture. */
 export function submit(
-  { account }: Caller,
+  { account, type }: Caller,
   { id }: { id: number },
   work: { rounds: number; stars: number; picture: string | null },
 ): Refusal | {} {
@@ -159,7 +159,10 @@ export function submit(
     picture,
     time: now(),
   });
-  return isAdded ? {} : refuse('This worksheet was handed in already');
+  if (!isAdded) return refuse('This worksheet was handed in already');
+  // The family's other phones still list the worksheet.
+  refreshGroups({ type }, account);
+  return {};
 }
 
 export const remindClass = ({ type, name, branch }: Caller, group: Group) =>

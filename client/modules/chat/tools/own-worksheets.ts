@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { isPicture, minColouringLength, type Worksheet } from '../../../../contract/services/worksheets.ts';
 import { account } from '../../../frame/session.ts';
-import { ask } from '../../../kit/ask.ts';
+import { ask, inBackground } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
@@ -39,15 +39,15 @@ async function workOf(sheet: Worksheet) {
   return colouring ? { work: colouring, stars: '', kind: 'colouring' } : undefined;
 }
 /**
- * Whether the server has stored the work, and only its reply was lost. Submitted worksheets are not listed any more, so
- * this reads the list again. Has to be called right after the failed call.
+ * Whether the server has stored the work, and only its reply was lost. Has to be called right after the failed call. `day`
+ * is the worksheet's day: submitted worksheets are not listed any more.
  */
-async function isStored({ id }: Worksheet) {
+async function isStored({ id }: Worksheet, day: string) {
   const hadNoReply = lastSaveHadNoReply();
   await loadOwnWorksheets();
-  const hasDays = list.state.days.length > 0;
-  const isListed = hasDays && list.sheets.rows.some(sheet => sheet.id === id);
-  return hadNoReply && !isListed;
+  // The list on view can still be loading, because news from the server also make this page load it.
+  const reply = await ask(server.worksheets({ day, place: list.state.place }), { quiet: true });
+  return hadNoReply && !!reply && !reply.worksheets.some(sheet => sheet.id === id);
 }
 async function submit(sheet: Worksheet) {
   const missingStars = sheet.stars - progressOf(sheet).stars;
@@ -55,18 +55,20 @@ async function submit(sheet: Worksheet) {
   if (!(await showConfirm('Are you sure?', { about: `Submit: ${sheet.topic}` }))) return;
   const work = await workOf(sheet);
   if (!work) return say('Please color before submitting');
+  const openDay = list.state.day;
   const send = () =>
     ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { successText: 'Submitted Successfully' });
   let reply = await send();
   // Sending the same call again gets the lost reply.
-  if (!reply && (await isStored(sheet))) reply = await send();
+  if (!reply && (await isStored(sheet, openDay))) reply = await send();
   if (!reply) return;
   removeProgress(workKeyOf(sheet));
   if (isToColour(sheet)) await removeColouring(workKeyOf(sheet));
   list.sheets.remove(sheet);
-  if (list.sheets.rows.length) return;
+  // If the list was read again meanwhile, it may have opened another day already.
+  if (list.sheets.rows.length || list.state.day !== openDay) return;
   // That was the day's last worksheet, so the day is not listed any more.
-  list.state.days = list.state.days.filter(day => day !== list.state.day);
+  list.state.days = list.state.days.filter(day => day !== openDay);
   const [next] = list.state.days;
   if (next) await list.open(next);
 }
@@ -89,9 +91,11 @@ export async function loadOwnWorksheets() {
   if (!reply) return;
   const days = reply.days.map(({ day }) => day);
   Object.assign(list.state, { place: reply.place, days });
+  const [firstDay] = days;
   // The day that is open stays open.
   if (days.includes(list.state.day)) await list.update();
-  else if (days[0]) await list.open(days[0]);
+  // Nobody waits for another day: the person may be writing in a thread.
+  else if (firstDay) await inBackground(() => list.open(firstDay));
 }
 export const ownWorksheets = () =>
   list.state.days.length
