@@ -114,6 +114,7 @@ test('worksheets are handed out to a class, a student does them, and the office 
   await office.getByRole('button', { name: 'Delete' }).nth(1).click();
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(fishHeading).toBeHidden();
+  await expect(office.getByRole('heading', { name: 'Drawing - Under water' })).toBeHidden();
 
   // The reply to a reminder, which the call `standing` sends, is lost. Asha sends the reminder again, and the class
   // still gets only one.

@@ -62,10 +62,12 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
     days: [] as readonly string[],
     /** The day on view. */
     day: '',
+    /** The ids of worksheets that were deleted since this day was opened. They are not shown until it is opened again. */
+    justDeleted: [] as readonly string[],
   });
   const sheets = createRecords<Worksheet>();
   async function open(day: string) {
-    state.day = day;
+    Object.assign(state, { day, justDeleted: [] });
     const { place } = state;
     await sheets.load(() => loadSheets(day, place, { coversPage: true }));
   }
@@ -95,6 +97,7 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
     <button class="picture" @click=${() => play(sheet)}>
       ${pictureFor(sheet)}<b>${nameOf(sheet)}</b></button>
     ${details(sheet)}</li>`;
+  const shownSheets = () => sheets.rows.filter(({ id }) => !state.justDeleted.includes(id));
   /** What `sheets.view` shows when the worksheets could not be loaded: a notice and a button that tries again. */
   const failureNotice = () => sheets.view(() => html``);
   return {
@@ -108,7 +111,7 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
         ${
           sheets.missing
             ? failureNotice()
-            : groupByHeading(sheets.rows).map(
+            : groupByHeading(shownSheets()).map(
                 group => html`<h2 class="section">${group.heading}</h2>
                   <ul class="sheets">${repeat(
                     group.sheets,

@@ -38,7 +38,7 @@ async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;
   await ask(server.standing(reminderArguments(place, account.branch)), { successText: 'Notified Successfully' });
 }
-async function deleteOrRestore(sheet: Worksheet, { sheets }: ReturnType<typeof createWorksheetCards>) {
+async function deleteOrRestore(sheet: Worksheet, { state, sheets }: ReturnType<typeof createWorksheetCards>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = !sheet.deleted;
   const about = `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`;
@@ -46,7 +46,7 @@ async function deleteOrRestore(sheet: Worksheet, { sheets }: ReturnType<typeof c
   const call = server.deleteWorksheet({ worksheet: sheet.id, deleted });
   const saved = await sheets.save(sheet, { deleted }, call, deleted ? texts.deleted : texts.updated);
   // A deleted worksheet is listed again, with "Restore", when its day is opened the next time.
-  if (saved && deleted) sheets.remove(sheet);
+  if (saved && deleted) state.justDeleted = [...state.justDeleted, sheet.id];
   return undefined;
 }
 
