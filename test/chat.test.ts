@@ -479,6 +479,12 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
     chatOf(ravi, people.ravi),
     chatOf(dev, people.dev),
   ]);
+  // While the options of the last group are open, the list has more room. Afterwards its end is on view again.
+  const lastOptions = ashasChat.getByRole('button', { name: /^Options/ }).last();
+  await lastOptions.click();
+  await ashasChat.getByRole('button', { name: 'Cancel' }).click();
+  await expect(lastOptions).toBeInViewport({ ratio: 1 });
+
   // Ravi doesn't belong to the group of 8 A until Asha adds him.
   await expect(groupRow(ravisChat, '8 A')).toBeHidden();
   await groupRow(ashasChat, '8 A').click();

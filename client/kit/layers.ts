@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { drawn } from './draw.ts';
 import { icon } from './icons.ts';
 import { afterViewChange, focusAgain } from './on-view.ts';
+import { keepPlaces } from './sight.ts';
 import { type Layer, layers, newKey } from './stack.ts';
 
 /** Closes all layers. The caller then opens or closes something else, which also draws the page and moves the focus. */
@@ -11,13 +12,18 @@ export function closeLayers() {
 }
 /** The element that had the focus before the first layer opened. It gets the focus back. */
 let focusBelowLayers: Element | null = null;
+/** Scrolls the screen to where it was before the first layer opened. */
+let returnToPlaces = () => {};
 /**
  * Opens a layer over all others, and returns the function that closes it. The first element with `data-focus` gets the
  * focus, or else the layer's panel.
  */
 function openLayer(layer: Omit<Layer, 'key'>) {
   const opened = { ...layer, key: newKey() };
-  if (!layers.length) focusBelowLayers = document.activeElement;
+  if (!layers.length) {
+    focusBelowLayers = document.activeElement;
+    returnToPlaces = keepPlaces();
+  }
   layers.push(opened);
   afterViewChange();
   void drawn().then(() => {
@@ -31,7 +37,9 @@ function openLayer(layer: Omit<Layer, 'key'>) {
     if (isClosedAlready) return;
     layers.splice(index, 1);
     afterViewChange();
-    if (!layers.length) void focusAgain(focusBelowLayers);
+    if (layers.length) return;
+    returnToPlaces();
+    void focusAgain(focusBelowLayers);
   };
 }
 

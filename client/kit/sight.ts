@@ -8,15 +8,22 @@ export function scrollToTop() {
   for (const part of scrollingParts()) part.scrollTo({ top: 0, behavior: scrollBehavior() });
 }
 /**
- * Called before another screen opens. Over a screen without the shell's menu the page is higher, and a list that was
- * scrolled to its end moves up. The returned function moves it back, as soon as the menu has taken its room again.
+ * Called before another screen or a layer opens. Over most of them the shell hides its menu: the page is higher then, and
+ * a list that was scrolled to its end moves up. The returned function moves it back, as soon as the menu has taken its
+ * room again.
  */
 export function keepPlaces() {
   const places = scrollingParts().map(part => ({ part, place: part.scrollTop }));
-  const moveBack = () => {
-    for (const { part, place } of places) part.scrollTop = Math.max(part.scrollTop, place);
+  return () => {
+    const moved = places
+      .map(({ part, place }) => ({ part, place, movedTo: part.scrollTop }))
+      .filter(({ place, movedTo }) => movedTo < place);
+    const moveBack = () => {
+      // A list that has scrolled to a new row meanwhile stays there.
+      for (const { part, place, movedTo } of moved) if (part.scrollTop === movedTo) part.scrollTop = place;
+    };
+    window.addEventListener('resize', moveBack, { once: true, signal: AbortSignal.timeout(1000) });
   };
-  return () => window.addEventListener('resize', moveBack, { once: true, signal: AbortSignal.timeout(1000) });
 }
 
 /** Watches a covered screen, and scrolls to the new row once the person comes back to that screen. */
