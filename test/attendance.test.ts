@@ -334,4 +334,10 @@ test('a coaching student sees at home which lessons were missed', async ({ phone
   await expect(lena.page.getByText('Physics', { exact: true })).toBeVisible();
   // Lena has missed the only lesson of Physics whose attendance was taken.
   await expect(home.getByRole('row', { name: 'Physics 0.0 %' })).toBeVisible();
+
+  // The phone stays open into the next month. It shows that month, not the same one of the year before.
+  await lena.page.clock.install();
+  await lena.setClocks(Date.now() + 32 * dayLength);
+  await lena.lookAgainAt('/notification/');
+  await expect(home.getByText(dateText(dayFrom(32), 'Mmm - yyyy'))).toBeVisible();
 });

@@ -27,6 +27,7 @@ import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { openViaMenu } from '../../../kit/menu.ts';
 import { say } from '../../../kit/messages.ts';
+import { onNewDay } from '../../../kit/new-day.ts';
 import { createRefresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
 import { showTopFolders, storeTopFolders } from '../drive/open-folder.ts';
@@ -92,6 +93,8 @@ async function load() {
   return false;
 }
 const refresh = createRefresher(load, { alsoWhenHidden: true });
+// The server sends the attendance only up to the end of the present month or session.
+onNewDay(refresh);
 
 /** Shows what is stored on the device, then the server's reply. */
 export async function refreshDashboard() {
