@@ -681,17 +681,30 @@ test('a list of exams that stayed open overnight no longer shows those of the da
   await expect(exams.getByRole('button', { name: startPractice })).toBeVisible();
 });
 
-test('students who read in the feed that results are published find them in the list that they left open', async ({
+test('students find the exams and results that were published while they looked at something else', async ({
   phone,
 }) => {
   const nina = await phone(people.nina);
   const asha = await phone(people.asha);
+  const exam = await practiceKey(nina);
+  const publish = (published: boolean) => asha.service(examService).publishExam({ published, exam });
+  await publish(false);
+  const home = await nina.go('Learn');
+  const counter = home.getByRole('button', { name: /^Assessment/ });
+  await expect(counter).toContainText('1 Active');
+  // The exam is published while she reads in a subject. Back on the home, she finds it counted.
+  await home.getByRole('button', { name: /^Science/ }).click();
+  await home.getByRole('list', { name: 'Chapters' }).waitFor();
+  await publish(true);
+  await home.getByRole('button', { name: 'Back' }).click();
+  await expect(counter).toContainText('2 Active');
+
   const learning = await openExams(nina);
   const result = learning.getByRole('button', { name: 'View Result, Plants, practice - Science' });
   await result.click();
   await nina.page.getByText('Result not Published').waitFor();
   await nina.go('Share');
-  await asha.service(examService).publishResults({ published: true, exam: await practiceKey(nina) });
+  await asha.service(examService).publishResults({ published: true, exam });
   await nina.go('Learn');
   // The list shows this line only for exams with published results.
   await expect(learning.getByText('Attempted : 0')).toBeVisible();

@@ -192,10 +192,11 @@ export async function openSubject(subject: Subject) {
           reload: content.refresh,
         })}</div>`,
       afterLeaving() {
-        if (isStudent) return resetStatusBar();
-        // The home behind this screen shows the number of open questions, which staff close in the chapters. Its list of
-        // subjects shows how many chapters, files and videos each has.
+        // The home behind this screen shows the number of open questions, which staff close in the chapters. Students may
+        // have got an exam or an assignment meanwhile.
         void loadStats();
+        if (isStudent) return resetStatusBar();
+        // The home's list of subjects shows how many chapters, files and videos each has.
         if (content.changed) void refreshSubjects();
       },
       // After a reload, the web edition opens the chapter again that was open.
