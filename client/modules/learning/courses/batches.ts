@@ -54,8 +54,14 @@ async function openSubject(batch: Batch, subject: Subject) {
     openRow: row => showTopicList(row),
   });
   chapterLists.fill(reply.chapters.map(({ name, id, key, linkKey }) => ({ name, id: String(id), key, linkKey })));
+  const hasOthers = reply.chapters.some(({ linkKey }) => !linkKey);
+  // Teachers look here for a new chapter that their students don't see. They can't add it themselves.
+  const chaptersView = () =>
+    html`${chapterLists.view()}${
+      hasOthers && !managesCourses() ? html`<p class="none">The office adds chapters to a batch.</p>` : ''
+    }`;
   const tabs = createTabs<OpenBatch>([
-    { name: 'chapters', label: 'Chapter', right: 'staff', load: async () => chapterLists.view },
+    { name: 'chapters', label: 'Chapter', right: 'staff', load: async () => chaptersView },
     {
       name: 'tests',
       label: 'Assessment',
