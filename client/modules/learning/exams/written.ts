@@ -171,6 +171,9 @@ const list: Screen = {
         ...(showsDrafts() && state.mayWrite ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
       },
     })}${publisherHint()}`,
+  afterLeaving: () => {
+    void loadStats();
+  },
 };
 export function showWritten() {
   go(list);
