@@ -31,7 +31,8 @@ export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type
       ${
         rows.length
           ? html`<table><thead><tr><th>S. no</th><th>Name</th><th>Rank</th><th>Marks<small> / ${maximum}</small></th></tr></thead>
-              <tbody>${rows.map(row)}</tbody></table>`
+              <tbody>${rows.map(row)}</tbody></table>
+              ${maximum ? '' : html`<p class="none">The right answers are not entered yet.</p>`}`
           : noRows('people', { text: 'No students in this batch' })
       }`,
   });
