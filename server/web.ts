@@ -34,8 +34,8 @@ export async function serveWeb(server: FastifyInstance) {
     cacheControl: false,
     setHeaders(reply, path) {
       // Addresses with a hash, as "login.js?ver=1a2b" or "part-1a2b.js", change whenever their file does. So browsers
-      // may keep these files for a year without asking again.
-      const hasHash = 'ver' in (reply.request.query as object) || /\/part-\w+\.\w+$/.test(path);
+      // may keep these files for a year without asking again. Compressed ones have a path that ends in ".js.gz".
+      const hasHash = 'ver' in (reply.request.query as object) || /\/part-\w+\.\w+(\.gz)?$/.test(path);
       reply.header('Cache-Control', hasHash ? 'public, max-age=31536000, immutable' : 'no-cache');
       reply.header('Content-Security-Policy', pagePolicy());
     },

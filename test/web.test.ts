@@ -93,8 +93,13 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   const share = page.frameLocator('iframe[title="Share"]');
   await expect(share.getByText('Our water rocket')).toBeVisible();
   const menu = erp.getByRole('navigation', { name: 'Erp' });
+  const compressedPart = page.waitForResponse(
+    response => /\/part-\w+\.js$/.test(response.url()) && response.headers()['content-encoding'] === 'gzip',
+  );
   await menu.getByRole('button', { name: 'Notice' }).click();
   await expect(erp.getByRole('heading', { name: 'Notice', level: 1 })).toBeVisible();
+  // The browser keeps the files of a screen. On a slow line, asking for them again would take longer than the records.
+  expect((await compressedPart).headers()['cache-control']).toContain('immutable');
   await expect(menu.getByRole('button', { name: 'Notice' })).toHaveAttribute('aria-current', 'page');
   await menu.getByRole('button', { name: 'Drive' }).click();
   await expect(erp.getByRole('tabpanel', { name: 'Drive' })).toBeVisible();
