@@ -1,6 +1,6 @@
 import { roles } from '../contract/records.ts';
 import { enquiryService } from '../contract/services/enquiries.ts';
-import { peopleService } from '../contract/services/people.ts';
+import { peopleService, profileService } from '../contract/services/people.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
 
 test('the office admits a student, finds him by two letters of his name, and reads his full details', async ({
@@ -47,6 +47,15 @@ test('the office admits a student, finds him by two letters of his name, and rea
   await home.getByRole('button', { name: 'Back' }).click();
 
   await home.getByRole('button', { name: 'Search' }).click();
+  const nobodyFound = home.getByText('No records found');
+  await home.getByRole('searchbox').fill('Kumr');
+  await expect(nobodyFound).toBeVisible();
+  // On a bad line, this is not said of the corrected name, for which nobody has searched yet.
+  await asha.page.route(callsOf(profileService, 'search'), route => route.abort(), { times: 1 });
+  const failed = asha.page.waitForEvent('requestfailed');
+  await home.getByRole('searchbox').fill('Kumar');
+  await failed;
+  await expect(nobodyFound).toBeHidden();
   await home.getByRole('searchbox').fill('KU');
   await home
     .getByRole('list', { name: 'Student List' })

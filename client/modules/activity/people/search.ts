@@ -43,17 +43,18 @@ export function searchPeople(open = openFoundProfile) {
   const state = store({ text: '', found: undefined as readonly FoundPerson[] | undefined });
   async function search(typed: string) {
     const text = typed.trim().toLowerCase();
+    // Where no name contains "kumr", none contains "kumra". Any other text may find somebody, however long the answer takes.
+    const mayFind = !text.startsWith(state.text);
+    if (!text || (mayFind && !state.found?.length)) state.found = undefined;
     state.text = text;
-    if (!text) {
-      state.found = undefined;
-      return;
-    }
+    if (!text) return;
     await wait(typingMs);
     if (state.text !== text) return;
     // Before the home has loaded, no session is known. Then the server searches the current one.
     const session = sessionText(institute.session ?? { id: '', starts: '', ends: '' });
     const reply = await askNewest('people', options => server.search({ text, session }, options));
-    if (reply && state.text === text) state.found = reply.people;
+    // After a failure, the people whom the earlier text has found don't stay under the new one.
+    if (state.text === text) state.found = reply?.people;
   }
   const list = (title: string, found: readonly FoundPerson[]) =>
     found.length
