@@ -147,7 +147,7 @@ const infoForm = createForm([
   { name: 'code', label: 'Exam Code', kind: 'fixed' },
 ]);
 async function showInfo(exam: ExamRow) {
-  const [details] = (await ask(exams.about({ exam: exam.key })))?.exams ?? [];
+  const [details] = (await ask(exams.about({ exam: exam.key }), { coversPage: true }))?.exams ?? [];
   if (!details) return;
   infoForm.fill({ ...details, created: dateText(details.created), code: exam.id });
   // Nothing in this form can be changed, so it has no button to save, and nobody is asked before leaving it.
