@@ -14,9 +14,10 @@ import { store } from '../../../kit/draw.ts';
 import { createForm, type Field } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { icon } from '../../../kit/icons.ts';
-import { texts } from '../../../kit/messages.ts';
+import { say, texts } from '../../../kit/messages.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
+import { lastSaveHadNoReply } from '../../../kit/waiting.ts';
 import type { Student } from '../people/student.ts';
 import { payerCard } from './payer.ts';
 import { addTransaction } from './transaction.ts';
@@ -221,7 +222,11 @@ export async function receiveFee(student: Student) {
   async function refreshBill() {
     renewDay(form);
     const proposedBefore = proposedPayment().paid;
+    const hadFees = bill.chosen().length > 0;
     if (!(await bill.read())) return;
+    // The person was asked to try again, and would now look for fees that are not there any more.
+    const isReceiptSaved = lastSaveHadNoReply() && hadFees && !bill.chosen().length;
+    if (isReceiptSaved) say('These fees are paid: their receipt is saved.', 'good');
     const isTyped = form.values.paid !== proposedBefore;
     // Without any fees there is nothing to receive money for.
     fillPayment(isTyped && bill.chosen().length > 0);
