@@ -180,6 +180,12 @@ test('the chat stays usable while a reply of the server is slow and more message
   await ravisChat.getByRole('button', { name: 'Back' }).click();
   release();
   await expect(groupRow(ravisChat, 'Staff')).toContainText('third');
+
+  // A bad line can swallow a call without an error. The message is sent again soon, and not only after two minutes.
+  await ravi.page.route(callsOf(chatService, 'sendMessages'), () => {}, { times: 1 });
+  await groupRow(ravisChat, 'Staff').click();
+  await say(ravisChat, 'fourth');
+  await expect(thread(ishasChat).getByText('fourth')).toBeVisible({ timeout: 60_000 });
 });
 
 test('what is written offline, during a restart and before a reload arrives once and in order', async ({
