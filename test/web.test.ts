@@ -421,7 +421,10 @@ test('two windows can each have another account open, also after a reload', asyn
     await window.reload();
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
     const chat = window.frameLocator('iframe[title="Chat"]');
-    await groupRow(chat, window === page ? '7 B' : 'Staff').click();
+    const group = groupRow(chat, window === page ? '7 B' : 'Staff');
+    // After a reload, a coaching institute's threads are fetched first.
+    await expect(group).not.toContainText('Syncing');
+    await group.click();
     await chat.getByRole('textbox', { name: 'Message' }).fill('From this window');
     await window.keyboard.press('Enter');
     const sent = chat.getByRole('listitem').filter({ hasText: 'From this window' }).last();
