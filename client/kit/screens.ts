@@ -59,11 +59,12 @@ export function go(screen: Screen, record = '') {
   void focusHeading();
 }
 /**
- * For the small frame beside another module: shows only the first screen, with its news. An unfinished form stays, because
- * somebody may be writing about what the other module shows.
+ * For the small frame beside another module: shows only the first screen, with its news. What nobody may leave yet stays,
+ * and so do changes without a draft, which would be lost when something else is opened in the frame.
  */
 export function putScreensAside() {
-  if (layers.length || isBusy() || stack.some(({ screen }) => screen.hasUnsaved?.())) return;
+  const hasToStay = ({ screen }: OpenScreen) => screen.hasNoWayBack || screen.hasUnsaved?.();
+  if (layers.length || isBusy() || stack.some(hasToStay)) return;
   putAside.unshift(...stack.splice(1));
   afterViewChange();
 }
