@@ -161,6 +161,8 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   // Beside the posts, the small page shows its news. The dues come back with the room for them.
   await modules.getByRole('button', { name: 'Share' }).click();
   await expect(figures).toBeVisible();
+  await modules.getByRole('button', { name: 'Chat' }).click();
+  await page.reload();
   await modules.getByRole('button', { name: 'Erp' }).click();
   await expect(erp.getByRole('heading', { name: 'Dues', level: 1 })).toBeVisible();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');

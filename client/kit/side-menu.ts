@@ -5,7 +5,7 @@ import { drawn, mount, store } from './draw.ts';
 import { goBackTo, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
 import { settings } from './settings.ts';
 import { scrollToTop } from './sight.ts';
-import { putAside } from './stack.ts';
+import { stack } from './stack.ts';
 
 export interface MenuEntry {
   /** The name by which the entry is found again after a reload. */
@@ -44,28 +44,27 @@ async function reopenRecords(records: readonly string[]) {
  */
 export function showSideMenu(name: string, home: Screen, entries: () => readonly MenuEntry[], heading = name) {
   const state = store({
-    /** The path of the entry that was chosen last. */
-    chosen: '',
-    /** An entry is being opened. */
-    isOpening: false,
+    /** The path of the entry that is being opened. */
+    opening: '',
   });
 
   /** An entry that is open already opens anew: on its first tab, and with what colleagues have saved meanwhile. */
   async function choose(path: string, entry: MenuEntry) {
     if (!(await goBackTo(home))) return;
-    Object.assign(state, { chosen: path, isOpening: true });
+    state.opening = path;
     try {
       await entry.open?.();
     } finally {
-      state.isOpening = false;
+      state.opening = '';
     }
+    if (stack[1]) stack[1].menuPath = path;
     // All parts of the first screen scroll together. Without this, the homework would open as far down as the news were.
     if (!entry.isShown) return;
     await drawn();
     scrollToTop();
   }
   /** The path of the entry whose screen is open or being opened. Empty if the menu has opened none. */
-  const openPath = () => (state.isOpening || !isOnTop(home) ? state.chosen : '');
+  const openPath = () => state.opening || stack[1]?.menuPath || '';
   /** Whether the entry is marked. */
   function isCurrent(path: string, { isShown }: MenuEntry) {
     // Entries with `isShown` open no screen, but show a part of the first one.
@@ -116,13 +115,13 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   menu.ariaLabel = name;
   document.body.prepend(menu);
   mount(menu, () => {
-    // Back on the first screen, the chosen entry is closed. What is opened there next does not belong to it.
-    if (isOnTop(home) && !state.isOpening && state.chosen && !putAside.length) state.chosen = '';
     const all = entries();
     // The person has opened a screen already. What was open before the reload would get in the way.
     if (!isOnTop(home)) wantedPath = '';
-    // In a small frame beside another module, the menu and its screens wait until there is room for them.
-    if (!shell.isBeside?.(settings.menuItem)) {
+    // In a small frame beside another module, the menu and its screens wait until there is room for them. The frame stays
+    // small while a third module hides it.
+    const isSmall = document.body.matches('.miniLayout') || shell.isBeside?.(settings.menuItem);
+    if (!isSmall) {
       if (wantedPath) void openWanted(all);
       else storeOpen(all);
     }

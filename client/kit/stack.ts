@@ -75,6 +75,8 @@ export interface OpenScreen {
    * `reopen`. Left out for a screen that isn't opened again.
    */
   record?: string;
+  /** The path of the side menu's entry that has opened the screen. */
+  menuPath?: string;
   /**
    * The value of `changesSoFar()`, which counts saves and new days, when the screen's records were read. Once it has
    * grown, they are read again.
