@@ -499,6 +499,12 @@ test('Log Out signs out every window and deletes everything on a shared computer
   await learning.getByRole('tab', { name: 'Files' }).click();
   await page.reload();
   await expect(learning.getByRole('tab', { name: 'Files' })).toHaveAttribute('aria-selected', 'true');
+  // Once the chapter was left, it begins with its first tab, also after a reload.
+  await science.click();
+  await expect(learning.getByRole('tab', { name: 'Files' })).toBeHidden();
+  await page.reload();
+  await learning.getByRole('button', { name: /Heat/ }).click();
+  await expect(learning.getByRole('tab', { name: 'Summary' })).toHaveAttribute('aria-selected', 'true');
 
   // The first window still stores a draft while Log Out in the other window deletes everything.
   const keepStoring = () => {

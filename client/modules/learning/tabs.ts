@@ -21,20 +21,8 @@ interface Tab<OpenRecord> extends RestrictedItem {
   when?(record: OpenRecord): boolean;
 }
 
-/** The records whose tabs this page has opened. */
-const openedRecords = new Set<string>();
+/** The key under which the web edition stores the open tab of an open record, so that a reload opens it again. */
 const tabKey = (record: string) => `tab ${record}`;
-/**
- * The name of the tab that was open in a record before a reload of the web edition. Empty when the person opens the
- * record, which then begins with its first tab.
- */
-function tabBeforeReload(record: string) {
-  if (!WEB) return '';
-  const name = openedRecords.has(record) ? null : sessionStorage.getItem(tabKey(record));
-  openedRecords.add(record);
-  if (!name) sessionStorage.removeItem(tabKey(record));
-  return name ?? '';
-}
 
 export function createTabs<OpenRecord = void>(entries: readonly Tab<OpenRecord>[]) {
   const state = store({
@@ -62,9 +50,13 @@ export function createTabs<OpenRecord = void>(entries: readonly Tab<OpenRecord>[
     /** Loads the tabs for a subject or chapter, and opens the first one. A reload opens the same tab again. */
     async start(record: string) {
       openRecord = record;
-      state.tappedName = tabBeforeReload(record);
+      state.tappedName = (WEB && sessionStorage.getItem(tabKey(record))) || '';
       const tabBefore = entries.find(({ name }) => name === state.tappedName);
       await Promise.all([loadAll(), tabBefore?.when && loadTab(tabBefore)]);
+    },
+    /** Has to be called when the subject or chapter is closed. The next time it begins with its first tab. */
+    end() {
+      if (WEB) sessionStorage.removeItem(tabKey(openRecord));
     },
     view(record: OpenRecord) {
       const tabs = offeredTabs().filter(({ when }) => !when || when(record));

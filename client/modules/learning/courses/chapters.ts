@@ -192,6 +192,7 @@ export async function openSubject(subject: Subject) {
           reload: content.refresh,
         })}</div>`,
       afterLeaving() {
+        tabs.end();
         // The home behind this screen shows the number of open questions, which staff close in the chapters. Students may
         // have got an exam or an assignment meanwhile.
         void loadStats();

@@ -67,7 +67,10 @@ const screen: Screen = {
       ...state.lesson!,
       reply: lessonContent.value,
     })}</div>`,
-  afterLeaving: () => state.lesson!.afterLeaving(lessonContent.changed),
+  afterLeaving() {
+    tabs.end();
+    state.lesson!.afterLeaving(lessonContent.changed);
+  },
 };
 const addTopics = async () => (await import('./topics.ts')).showTopics();
 
