@@ -100,6 +100,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
     get hasNoWayBack() {
       return state.done || state.index < 1;
     },
+    hasUnsaved: () => state.index > 0 && !state.done,
     /** Called when somebody taps Back: shows the question before and keeps the screen open. */
     mayLeave() {
       state.index--;
