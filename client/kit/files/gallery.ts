@@ -27,7 +27,7 @@ let isLoadingPictures = false;
 /** Opens the device's share sheet with the pictures and videos of a post. */
 export async function sharePictures(files: readonly Attachment[]) {
   // The pictures of the first tap are still loading. A second one would share them twice.
-  if (isLoadingPictures) return;
+  if (isLoadingPictures) return say('The photos are still loading', 'note');
   isLoadingPictures = true;
   tell('startOperation');
   const shown = files.filter(({ name }) => ['image', 'video'].includes(fileKind(name))).map(receivedFile);
@@ -38,6 +38,7 @@ export async function sharePictures(files: readonly Attachment[]) {
   const pictures = loaded.filter(picture => picture !== undefined);
   if (!pictures.length) return say(shown.length ? 'The photos could not be loaded' : 'No photos to share');
   if (needsAnotherTap(pictures)) return say('The photos are ready. Please tap again', 'note');
+  if (pictures.length < shown.length) say('Some photos could not be loaded');
   return shareFiles(pictures);
 }
 

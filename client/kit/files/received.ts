@@ -140,7 +140,8 @@ export async function fetchFile(received: Received, { wanted = false } = {}) {
 /** Returns the file's copy on this device. Without one, the file is fetched first. Undefined when that fails. */
 export async function localCopyOf(received: Received) {
   while (received.state === 'searching' || received.state === 'fetching') await wait(50);
-  await fetchFile(received, { wanted: true });
+  // Without a network, half a minute of messages about bad connections would follow when there are many files.
+  if (connection.online) await fetchFile(received, { wanted: true });
   return received.local;
 }
 /** Fetches files before they come into view, so that they are there when the network is lost. */
