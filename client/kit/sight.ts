@@ -7,20 +7,27 @@ const scrollingParts = () => [...document.querySelectorAll('.screen:not(.covered
 export function scrollToTop() {
   for (const part of scrollingParts()) part.scrollTo({ top: 0, behavior: scrollBehavior() });
 }
+/** Lists that have moved up, and are not back at their place yet. */
+let movedUp: { part: Element; place: number; movedTo: number }[] = [];
 /**
  * Called before another screen or a layer opens. Over most of them the shell hides its menu: the page is higher then, and
  * a list that was scrolled to its end moves up. The returned function moves it back, as soon as the menu has taken its
  * room again.
  */
 export function keepPlaces() {
-  const places = scrollingParts().map(part => ({ part, place: part.scrollTop }));
+  const places = scrollingParts().map(part => {
+    // From the options of a row, a question or form opens before the menu is back. The list is still to move back then.
+    const earlier = movedUp.find(one => one.part === part && one.movedTo === part.scrollTop);
+    return { part, place: earlier?.place ?? part.scrollTop };
+  });
   return () => {
-    const moved = places
+    movedUp = places
       .map(({ part, place }) => ({ part, place, movedTo: part.scrollTop }))
       .filter(({ place, movedTo }) => movedTo < place);
     const moveBack = () => {
       // A list that has scrolled to a new row meanwhile stays there.
-      for (const { part, place, movedTo } of moved) if (part.scrollTop === movedTo) part.scrollTop = place;
+      for (const { part, place, movedTo } of movedUp) if (part.scrollTop === movedTo) part.scrollTop = place;
+      movedUp = [];
     };
     window.addEventListener('resize', moveBack, { once: true, signal: AbortSignal.timeout(1000) });
   };
