@@ -17,6 +17,7 @@ import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
+import { createReading } from '../../../kit/reading.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import type { Student } from '../people/student.ts';
 import { type Panel, panelOf } from './grading.ts';
@@ -46,30 +47,26 @@ async function showPanels(
   emptyText: string,
   read: () => Promise<readonly Panel[] | undefined>,
 ) {
-  const firstPanels = await read();
-  if (!firstPanels) return;
-  const state = store({ panels: firstPanels, open: undefined as Panel | undefined });
+  // While teachers enter marks, parents come back to this screen to see what is new: the panels are then read again.
+  const panels = createReading<readonly Panel[]>();
+  if (!(await panels.open(read))) return;
+  const state = store({ openTitle: '' });
   const row = (panel: Panel) => {
-    const isOpen = panel === state.open;
+    const isOpen = panel.title === state.openTitle;
     return panelRow(panel, isOpen, () => {
-      state.open = isOpen ? undefined : panel;
+      state.openTitle = isOpen ? '' : panel.title;
     });
   };
   go({
     title,
     subtitle,
     cssClass: 'results',
-    // While teachers enter marks, parents come back to this screen to see what is new.
-    async refresh() {
-      const panels = await read();
-      if (!panels) return;
-      const open = panels.find(panel => panel.title === state.open?.title);
-      Object.assign(state, { panels, open });
-    },
     view: () =>
-      state.panels.length
-        ? html`<ul class="list" aria-label=${title}>${state.panels.map(row)}</ul>`
-        : noRows('ledger', { text: emptyText }),
+      panels.view(list =>
+        list.length
+          ? html`<ul class="list" aria-label=${title}>${list.map(row)}</ul>`
+          : noRows('ledger', { text: emptyText }),
+      ),
   });
 }
 
