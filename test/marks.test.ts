@@ -43,7 +43,7 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await home.getByRole('button', { name: 'Exam' }).click();
   await home.getByRole('button', { name: /First Term/ }).click();
   // Her brother uses the same phone.
-  await expect(home.getByRole('main').getByText('Meera Das, 7 B')).toBeVisible();
+  await expect(home.getByRole('main').getByText('Meera Das', { exact: true })).toBeVisible();
   await expect(home.getByRole('row', { name: /English/ })).toContainText('88/100');
   // English is the only subject with marks in this exam.
   await expect(home.getByText('Percentage : 88.00')).toBeVisible();

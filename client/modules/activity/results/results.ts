@@ -12,13 +12,13 @@ import {
   reportService,
 } from '../../../../contract/services/ratings.ts';
 import { serviceOf } from '../../../frame/server.ts';
-import { nameAndClass } from '../../../frame/session.ts';
+import { ownName } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { createReading } from '../../../kit/reading.ts';
-import { go, type Screen } from '../../../kit/screens.ts';
+import { go } from '../../../kit/screens.ts';
 import type { Student } from '../people/student.ts';
 import { type Panel, panelOf } from './grading.ts';
 
@@ -41,9 +41,12 @@ function panelRow(panel: Panel, isOpen: boolean, toggle: () => unknown) {
       ${icon('down')}</button>
     ${isOpen ? table(panel) : ''}</li>`;
 }
-/** Reads the panels and shows them. `subtitle` says whose they are, because children of a family look alike here. */
+/**
+ * Reads the panels and shows them, with the name of the student: the results of two children look alike. The class is not
+ * named, because after a promotion these are still the results of the old one.
+ */
 async function showPanels(
-  { title, subtitle }: { title: string; subtitle: Screen['subtitle'] },
+  { title, student }: { title: string; student: string },
   emptyText: string,
   read: () => Promise<readonly Panel[] | undefined>,
 ) {
@@ -59,7 +62,7 @@ async function showPanels(
   };
   go({
     title,
-    subtitle,
+    subtitle: student,
     cssClass: 'results',
     view: () =>
       panels.view(list =>
@@ -70,15 +73,15 @@ async function showPanels(
   });
 }
 
-function showExams(subtitle: Screen['subtitle'], read: () => Promise<Results | undefined>, isOwn: boolean) {
-  return showPanels({ title: 'Exam', subtitle }, 'No Published Results', async () => {
+function showExams(student: string, read: () => Promise<Results | undefined>, isOwn: boolean) {
+  return showPanels({ title: 'Exam', student }, 'No Published Results', async () => {
     const results = await read();
     return results?.exams.map(exam => panelOf(exam, results, isOwn));
   });
 }
 export function showOwnResults() {
   const read = () => ask(serviceOf(resultService).results(), { coversPage: true });
-  return showExams(nameAndClass, read, true);
+  return showExams(ownName, read, true);
 }
 export function showResults({ name, key, place, classId }: Student) {
   const read = () =>
@@ -100,14 +103,14 @@ const meetingPanels = ({ areaNames, reports }: Reports) =>
       },
     ];
   });
-function showMeetings(subtitle: Screen['subtitle'], read: () => Promise<Reports | undefined>) {
-  return showPanels({ title: 'PTM', subtitle }, 'No Published PTM Report', async () => {
+function showMeetings(student: string, read: () => Promise<Reports | undefined>) {
+  return showPanels({ title: 'PTM', student }, 'No Published PTM Report', async () => {
     const reply = await read();
     return reply && meetingPanels(reply);
   });
 }
 export const showOwnMeetings = () =>
-  showMeetings(nameAndClass, () => ask(serviceOf(reportService).reports(), { coversPage: true }));
+  showMeetings(ownName, () => ask(serviceOf(reportService).reports(), { coversPage: true }));
 export const showStudentMeetings = ({ name, key, classId }: Student) =>
   showMeetings(name, () =>
     ask(serviceOf(memberReportService).reports({ student: key, classId }), { coversPage: true }),
