@@ -56,13 +56,15 @@ export function lessonsTile(attendance: string, starts: string, ends: string) {
     title: monthTitle(month),
     view: () => absencesView(lessons, starts, month),
   }));
+  // On the first days of a month, a phone without a connection has only the attendance up to the end of the last one.
+  const latestDay = schoolDay() < ends ? schoolDay() : ends;
   const percentageRow = ({ subject, days }: Lessons) =>
     html`<tr><td>${subject}</td><td>${presencePercentage(days, roles.student) || '0'} %</td></tr>`;
   return tile({
     name: 'Attendance',
     icon: 'present',
     title: attendanceTitle(lastMissedDayOf(lessons, starts)),
-    details: () => html`${monthView(months, schoolDay().slice(0, 7))}
+    details: () => html`${monthView(months, latestDay.slice(0, 7))}
       <table><thead><tr><th scope="col">Subject</th><th scope="col">Percentage</th></tr></thead>
         <tbody>${lessons.map(percentageRow)}</tbody></table>`,
   });
