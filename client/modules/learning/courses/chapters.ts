@@ -20,6 +20,7 @@ import { colourStatusBar, colourStyle, countTexts, resetStatusBar } from '../col
 import { loadStats } from '../home/stats.ts';
 import { createNaming } from '../naming.ts';
 import { createCachedReading } from '../reading.ts';
+import { managesCourses } from '../rights.ts';
 import { createTabs } from '../tabs.ts';
 import { openChapter } from './lesson.ts';
 import { courses } from './server.ts';
@@ -93,10 +94,13 @@ const row = (chapter: Chapter, index: number, open: () => unknown, menuButton: u
 /** In a coaching institute, students see a chapter only once it was added to their batch. */
 const studentsHint = isSchool
   ? 'They appear here as soon as they are published.'
-  : 'They appear here as soon as your teacher adds them to your batch.';
-const staffHint = isSchool
-  ? 'Add the first one below.'
-  : 'Add the first one below, then add it to the batches that learn it, under "Batch" in LMS.';
+  : 'They appear here as soon as they are added to your batch.';
+function staffHint() {
+  if (isSchool) return 'Add the first one below.';
+  return managesCourses()
+    ? 'Add the first one below, then add it to the batches that learn it, under "Batch" in LMS.'
+    : 'Add the first one below. The office then adds it to the batches that learn it.';
+}
 /** Returns the view of the first tab: the list of chapters and, for staff, a field to add one. */
 function createChaptersView(
   subject: Subject,
@@ -125,7 +129,7 @@ function createChaptersView(
     row(chapter, index, () => open(chapter), isStudent ? '' : names.menuButton(chapter));
   const list = ({ chapters }: Content) => {
     if (!chapters.length)
-      return noRows('book', { text: 'No chapters yet', hint: isStudent ? studentsHint : staffHint });
+      return noRows('book', { text: 'No chapters yet', hint: isStudent ? studentsHint : staffHint() });
     const shown = chapters.filter(({ name }) => nameContains(name, state.search));
     const searchField = () => searchBox('Search chapter', state.search, search => Object.assign(state, { search }));
     return html`${isStudent ? '' : searchField()}
