@@ -65,3 +65,13 @@ test('very long messages come in several replies, each of limited size', async (
   const news = await chat.newMessages({ groups, seen: groups.map(() => 1), device: '' });
   assert.ok(news.messages.reduce((sum, { text }) => sum + text.length, 0) < 1_200_000);
 });
+
+test('who answers a student who is now in another class reads why the answer is not sent', async () => {
+  const chat = actAs(demoPhones.asha).service(chatService);
+  const { groups } = await chat.groups();
+  const [former, present] = ['10', '7 B'].map(wanted => groups.find(({ name }) => name === wanted)!);
+  const { messages } = await chat.newestMessages({ group: present!.key });
+  const { senderId: meera } = messages.find(({ sender }) => sender === 'Meera Das')!;
+  const answer = { ...otherParameters, texts: ['No'], groups: [former!.id], addressees: [meera] };
+  await assert.rejects(chat.sendMessages(answer), { message: 'This person is not in this group any more.' });
+});

@@ -47,7 +47,7 @@ import { missingFile, ownFiles } from '../domain/files.ts';
 import { addHomework, subjectsIn, takeBackHomework } from '../domain/homework.ts';
 import { fullName } from '../domain/names.ts';
 import { numbersOfClassmates, numbersOfNamesakes, tellApart } from '../domain/namesakes.ts';
-import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
+import { invalid, isRefusal, notAllowed, nothingWritten, refuse } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { idOfKey, signedKey } from '../domain/secrets.ts';
@@ -138,8 +138,8 @@ function readNewMessage(caller: Caller, sent: SentLists, index: number): NewMess
   if (!text.trim() && !files) return nothingWritten;
   const addresseeId = textOrNull(sent.addressees[index]);
   const addressee = addresseeId === null ? null : membersOf(group, addresseeId)[0]?.account;
-  // The addressee isn't a member of the group, or has left it meanwhile.
-  if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
+  // Somebody may answer a student who has changed to another class since.
+  if (addressee === undefined) return refuse('This person is not in this group any more.');
   const haveLeft = addressee === null && refusalIfLeft(caller, group);
   if (haveLeft) return haveLeft;
   const localId = textOrNull(sent.localIds[index]);
