@@ -86,6 +86,7 @@ function remind(sections: readonly Section[]) {
       editsRecord: true,
       belowFields: () => html`
         <p role="status">${form.values.text ? `${form.values.text.length} Character(s)` : '0 character'}</p>
+        <p>Only students who have not signed in get it:</p>
         <ul class="choices" aria-label="To">${sections.map(({ name }) => html`<li class="tag">${name}</li>`)}</ul>`,
       save({ text, channel }) {
         const places = sections.map(({ key }) => key);
