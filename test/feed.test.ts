@@ -299,6 +299,9 @@ test('a branch reads that a holiday or subject is for all branches before it tak
   const day = dayFrom(0);
   const holiday = { type: 'holiday', name: 'Founders Day', starts: day, ends: day } as const;
   await calendar.addEntry({ ...holiday, reach: 'institute', audience: 'everybody' });
+  // Parents don't wait for the attendance of this day.
+  const ninasHome = await (await phone(people.nina)).go('Erp');
+  await expect(ninasHome.getByRole('button', { name: /^Attendance/ })).toContainText('Holiday today');
 
   const leela = await phone(people.leela);
   const home = await leela.go('Erp');

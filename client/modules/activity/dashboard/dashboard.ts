@@ -104,6 +104,12 @@ export async function refreshDashboard() {
 
 /** The text for the letter that today has in a student's attendance. The letters are listed in `contract/days.ts`. */
 const todayTexts: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
+/** Whether the calendar has a holiday today, and no working day that replaces it. */
+function isHolidayToday() {
+  const today = schoolDay();
+  const types = state.calendar.filter(({ starts, ends }) => starts <= today && today <= ends).map(({ type }) => type);
+  return types.includes('holiday') && !types.includes('workingDay');
+}
 const attendanceMonthView = createMonthView();
 function attendanceTile({ attendance: storedAttendance, starts, ends }: Summary) {
   // An institute without an academic session has no attendance yet.
@@ -121,7 +127,8 @@ function attendanceTile({ attendance: storedAttendance, starts, ends }: Summary)
   const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
   // The current month is shown first. After the end of the session, its last month is.
   const latestDay = schoolDay() < ends ? schoolDay() : ends;
-  const todayText = todayTexts[letterOn(attendance, schoolDay(), starts)] ?? 'Not taken yet today';
+  const notTaken = isHolidayToday() ? 'Holiday today' : 'Not taken yet today';
+  const todayText = todayTexts[letterOn(attendance, schoolDay(), starts)] ?? notTaken;
   return tile({
     name: 'Attendance',
     icon: 'present',
