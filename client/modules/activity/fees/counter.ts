@@ -219,14 +219,16 @@ export async function receiveFee(student: Student) {
    * `fill` only removes a problem that the change has solved.
    */
   const fillPayment = (isTyped: boolean) => form.fill(isTyped ? {} : proposedPayment());
+  /** Whether a receipt was sent since the bill was last read. */
+  let isReceiptSent = false;
   async function refreshBill() {
     renewDay(form);
     const proposedBefore = proposedPayment().paid;
-    const hadFees = bill.chosen().length > 0;
     if (!(await bill.read())) return;
     // The person was asked to try again, and would now look for fees that are not there any more.
-    const isReceiptSaved = lastSaveHadNoReply() && hadFees && !bill.chosen().length;
+    const isReceiptSaved = isReceiptSent && lastSaveHadNoReply() && !bill.chosen().length;
     if (isReceiptSaved) say('These fees are paid: their receipt is saved.', 'good');
+    isReceiptSent = false;
     const isTyped = form.values.paid !== proposedBefore;
     // Without any fees there is nothing to receive money for.
     fillPayment(isTyped && bill.chosen().length > 0);
@@ -251,7 +253,10 @@ export async function receiveFee(student: Student) {
     cssClass: 'fees',
     form,
     closesAfterSave: true,
-    save: () => ask(addReceipt(student, bill, form), { successText: texts.created }),
+    save() {
+      isReceiptSent = true;
+      return ask(addReceipt(student, bill, form), { successText: texts.created });
+    },
   });
   form.openDraft(`receipt ${student.key}`, proposedPayment());
   go({
