@@ -80,21 +80,12 @@ function explain(error: unknown, { quiet, onErrorCode }: AskOptions) {
   } else if (!quiet && !isAlreadyTold(error)) say(inWords(error));
 }
 
-/** Milliseconds after which a call of `quietly` has failed. */
-const quietTimeouts = { usual: 20_000, afterFailure: 120_000 };
-/** The methods whose last call by `quietly` has failed. */
-const failedMethods = new Set<unknown>();
 /**
- * Makes a call for which nobody waits: without a progress bar, and without a message when it fails. A call that gets lost
- * on a bad line soon makes room for the next try. That one has more time, as a long reply takes long on a slow line.
+ * Makes a call for which nobody waits: without a progress bar, and without a message when it fails. Most callers try again
+ * after a failure.
  */
-export async function quietly<Args, T>(method: (args: Args, options: CallOptions) => Call<T>, args: Args) {
-  const timeout = failedMethods.has(method) ? quietTimeouts.afterFailure : quietTimeouts.usual;
-  const reply = await ask(method(args, { silent: true, timeout }), { quiet: true });
-  if (reply === undefined) failedMethods.add(method);
-  else failedMethods.delete(method);
-  return reply;
-}
+export const quietly = <Args, T>(method: (args: Args, options: CallOptions) => Call<T>, args: Args) =>
+  ask(method(args, { silent: true, isRetried: true }), { quiet: true });
 
 const newestCalls = new Map<string, AbortController>();
 /** For searches: makes a call, and cancels the earlier call with the same name. */

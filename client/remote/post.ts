@@ -16,6 +16,8 @@ export interface PostedRequest {
   account?: string | undefined;
   /** By this key the server recognises a request that is sent again, and saves nothing twice. */
   key?: string | undefined;
+  /** Called when the server begins to answer. */
+  onAnswer?(): void;
 }
 
 const sessionCookie = 'DWRSESSIONID';
@@ -54,7 +56,7 @@ export function createPost(server: string, policy: Policy) {
   let openingSession: Promise<void> | undefined;
 
   /** Sends a request and decodes the reply. */
-  async function post({ path, calls, signal, keepalive = false, account, key }: PostedRequest) {
+  async function post({ path, calls, signal, keepalive = false, account, key, onAnswer }: PostedRequest) {
     const batchId = nextBatchId++;
     const session = sessionId();
     const body = encodeRequest(calls, {
@@ -72,6 +74,7 @@ export function createPost(server: string, policy: Policy) {
       // Browsers refuse such a request when its body is larger than 64 KB.
       keepalive: keepalive && body.length < 60_000,
     });
+    onAnswer?.();
     learnServerTime(response.headers.get('Date'));
     return decodeReply(await readReply(response), batchId);
   }

@@ -33,6 +33,11 @@ export interface Connection {
 export interface CallOptions {
   /** Milliseconds after which the call has failed, in place of the time that the page's policy gives. */
   timeout?: number;
+  /**
+   * The caller makes the call again after a failure. So a request that gets lost on a bad line fails soon, to make room
+   * for the next one.
+   */
+  isRetried?: boolean;
   signal?: AbortSignal;
   /** For background work: the call shows no progress bar and doesn't tell when there is no connection. */
   silent?: boolean;
@@ -57,24 +62,48 @@ export interface CallOptions {
   rememberSent?(): () => void;
 }
 
+/** Milliseconds after which a request counts as lost when the server has not begun to answer. */
+const lostAfterMs = 20_000;
 /**
- * A signal that aborts a call when its time is over, when the caller gives up, and when the page is closed. Its reason is
- * the `Reason` why the call has failed. `release` has to be called at the end of the call.
+ * The names of calls that the server has last not answered within this time. The line or the server may only be slow, so
+ * the next request has the usual time.
  */
-function abortSignalFor(usualTimeout: number, { timeout = usualTimeout, signal, keepalive }: CallOptions) {
+const slowCalls = new Set<string>();
+
+/**
+ * A signal that aborts a call when its time is over, when its request is lost, when the caller gives up, and when the page
+ * is closed. Its reason is the `Reason` why the call has failed. `noteAnswer` has to be called when the server begins to
+ * answer, and `release` at the end of the call.
+ */
+function abortSignalFor(
+  name: string,
+  usualTimeout: number,
+  { timeout = usualTimeout, isRetried, signal, keepalive }: CallOptions,
+) {
   const abort = new AbortController();
   const abortBecause = (reason: Reason) => abort.abort(reason);
   const cancel = () => abortBecause('cancelled');
   const deadline = timeout ? setTimeout(abortBecause, timeout, 'timeout') : undefined;
+  let lossTimer = isRetried ? setTimeout(noteSilence, lostAfterMs) : undefined;
+  function noteSilence() {
+    lossTimer = undefined;
+    if (!slowCalls.has(name)) abortBecause('timeout');
+    slowCalls.add(name);
+  }
+  function noteAnswer() {
+    if (lossTimer) slowCalls.delete(name);
+    clearTimeout(lossTimer);
+  }
   if (signal?.aborted) cancel();
   signal?.addEventListener('abort', cancel);
   if (!keepalive) window.addEventListener('pagehide', cancel);
   const release = () => {
     clearTimeout(deadline);
+    clearTimeout(lossTimer);
     signal?.removeEventListener('abort', cancel);
     window.removeEventListener('pagehide', cancel);
   };
-  return { signal: abort.signal, release };
+  return { signal: abort.signal, noteAnswer, release };
 }
 
 /** What identifies a writing call, so that it gets the same key when it is sent again. */
@@ -136,7 +165,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   async function send(path: string, calls: readonly WireCall[], options: CallOptions) {
     const { silent, keepalive, account, effect } = options;
     const showsBar = policy.bar !== 'none' && !silent;
-    const { signal, release } = abortSignalFor(policy.timeout, options);
+    const { signal, noteAnswer, release } = abortSignalFor(nameOf(calls), policy.timeout, options);
     let write: Write | undefined;
     try {
       signal.throwIfAborted();
@@ -148,7 +177,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       if (showsBar) startBar();
       if (!sessionId()) await openSession(path, signal);
       const pending = write && pendingCall(write, calls, options);
-      const answers = await postWithKey({ path, calls, signal, keepalive, account }, pending);
+      const answers = await postWithKey({ path, calls, signal, keepalive, account, onAnswer: noteAnswer }, pending);
       if (showsBar) surroundings.endOperation();
       return answers;
     } catch (thrown) {

@@ -153,10 +153,6 @@ export function chooseSession({ id, current }: SchoolHome['sessions'][number]) {
 /** The value of `chosenSessionId` for which the reply on view was loaded. */
 let loadedSessionId: string | undefined;
 /**
- * Milliseconds after which the short reply has to be there. While a call is lost on a bad line, "Refresh" makes no other.
- */
-const homeTimeout = 20_000;
-/**
  * Loads the home of today. For `createRefresher` it returns undefined if the call has failed, and otherwise false,
  * because there is no more to load.
  */
@@ -166,8 +162,8 @@ export async function loadInstitute(): Promise<false | undefined> {
   const sessionId = chosenSessionId;
   const reply = await ask<HomeReply>(
     isSchool
-      ? school.home({ day, session: joinSessionAndSection(sessionId, account.section) }, { timeout: homeTimeout })
-      : coaching.home({ day, session: noneChosen }, { timeout: homeTimeout }),
+      ? school.home({ day, session: joinSessionAndSection(sessionId, account.section) }, { isRetried: true })
+      : coaching.home({ day, session: noneChosen }, { isRetried: true }),
   );
   institute.loading = false;
   if (!reply) return undefined;

@@ -26,8 +26,6 @@ import { chat, deviceId, groupOf, mergeMessages, state, thread } from './state.t
 const { columns } = outgoingMessages;
 /** The most messages, and the most characters of their texts, that one call sends. */
 const mostInCall = { messages: 50, characters: 100_000 };
-/** Milliseconds that a call has to send a short message. */
-const shortestTimeout = 20_000;
 /** A message counts as refused after this many calls in a row that ended in a server error or an unreadable reply. */
 const mostServerFailures = 5;
 let serverFailuresInRow = 0;
@@ -216,7 +214,6 @@ function nextBatch() {
  * when a message of another account is sent. It takes them from the session.
  */
 function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
-  const characters = batch.reduce((sum, { text }) => sum + text.length, 0);
   return chat.sendMessages(
     {
       senders: batch.map(() => account.member),
@@ -233,9 +230,8 @@ function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
       // After "Send again" the first message need not be the oldest.
       writtenAt: Math.min(...batch.map(({ time }) => time)),
     },
-    // The server recognises a repeated message by its local id, so the call needs no form. A call that gets lost on a bad
-    // line soon makes room for the next try. Long texts have more time.
-    { ...unwritten, ...options, timeout: shortestTimeout + characters },
+    // The server recognises a repeated message by its local id, so the call needs no form.
+    { ...unwritten, ...options, isRetried: true },
   );
 }
 /**
