@@ -436,14 +436,21 @@ test('two windows can each have another account open, also after a reload', asyn
   // Each account has a device id of its own, which travels with its messages.
   expect(deviceIds.size).toBe(2);
 
-  // After a reload in the chat, its groups and the news beside it appear at once, and not after two seconds.
+  // After a reload, the open module and the news beside it appear at once, and not after two seconds.
   await page.addInitScript(() => {
     const setTimer = window.setTimeout;
     Object.assign(window, { setTimeout: (run: () => void, ms: number) => (ms === 2000 ? 0 : setTimer(run, ms)) });
   });
-  await page.reload();
-  await expect(groupRow(page.frameLocator('iframe[title="Chat"]'), '7 B')).toBeVisible();
-  await expect(page.frameLocator('iframe[title="Share"]').getByText('Recent post')).toBeVisible();
+  for (const [module, content] of [
+    ['Chat', '7 B'],
+    ['Learn', 'Science'],
+    ['Erp', 'Recent Activity'],
+  ] as const) {
+    await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: module }).click();
+    await page.reload();
+    await expect(page.frameLocator(`iframe[title="${module}"]`).getByText(content).first()).toBeVisible();
+    await expect(page.frameLocator('iframe[title="Share"]').getByText('Recent post')).toBeVisible();
+  }
 });
 
 test('a student with unpaid fees sees only the page to pay them, and the news as soon as they are paid', async ({

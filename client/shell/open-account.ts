@@ -217,8 +217,8 @@ export function pageReady(frameId: string) {
   if (frameId === firstModule.frame?.id) tellFirstReady();
 }
 /**
- * A page that needs no database calls this when it shows the server's data, or knows that there is none. In the web
- * edition the database and the other modules wait until the first page has called this.
+ * A module's page calls this when it shows the server's data, or knows that there is none. In the web edition the other
+ * modules wait until the first page has called this.
  */
 export function pageFilled(frameId: string) {
   if (frameId === firstModule.frame?.id) tellFirstFilled();
@@ -272,9 +272,10 @@ async function loadPages(account: Account, { signedIn, wanted }: { signedIn: boo
     load(firstModule);
     // The posts and the subjects appear without the database, which starts empty. The other two pages wait for it.
     const needsDatabase = ['Chat', 'Activity'].includes(firstModule.name);
-    await Promise.race([needsDatabase ? ready : filled, untilModuleIsLeft(), wait(2000)]);
+    if (needsDatabase) openDatabase();
+    await Promise.race([filled, untilModuleIsLeft(), wait(2000)]);
     if (isOtherAccountOpen()) return;
-    openDatabase();
+    if (!needsDatabase) openDatabase();
   } else {
     // "ov" covers the window, and "none" uncovers it. While the cover is held, the page that loads can't uncover it.
     switchCover('ov');

@@ -2,7 +2,8 @@
 import './activity.css';
 import { connection } from '../../frame/server.ts';
 import { isSchool, isStudent } from '../../frame/session.ts';
-import { redraw } from '../../kit/draw.ts';
+import { tell } from '../../frame/shell.ts';
+import { drawn, redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
 import { goBackTo, isOnTop } from '../../kit/screens.ts';
@@ -67,5 +68,6 @@ startPage({
   },
 });
 if (WEB) startMenu('ERP', home, menuEntries);
-refreshHome();
-void startInstitute();
+const filling = Promise.all([refreshDashboard(), refreshFeed(), startInstitute()]);
+// In the web edition the other modules wait until this page is filled.
+if (WEB) void filling.then(drawn).then(() => tell('pageFilled', 'notification'));

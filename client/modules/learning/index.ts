@@ -3,7 +3,7 @@ import './learning.css';
 import { connection } from '../../frame/server.ts';
 import { isStudent } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
-import { redraw } from '../../kit/draw.ts';
+import { drawn, redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
 import { startPage } from '../../kit/page.ts';
 import { markAllOutdated } from '../../remote/client.ts';
@@ -34,10 +34,9 @@ startPage({
   monthFormat: 'Mmm-yyyy',
 });
 if (WEB) startMenu('LMS', home, menu);
-void startHome().then(() => {
-  // In the web edition the other modules wait until this page is filled.
-  if (WEB) tell('pageFilled', 'elearn');
-});
+const filling = startHome();
+// In the web edition the other modules wait until this page is filled.
+if (WEB) void filling.then(drawn).then(() => tell('pageFilled', 'elearn'));
 /** Sends the answers that an earlier run of the page could not send. */
 async function resumeSending() {
   const { sendLeftAnswers } = await import('./answering/answers.ts');
