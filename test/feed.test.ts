@@ -218,10 +218,13 @@ test('the office keeps the drive in order, and pupils find what is put there for
   await office.getByRole('button', { name: 'Back', exact: true }).click();
 
   await office.getByRole('button', { name: 'Add files to Maps' }).click();
-  const chooser = asha.page.waitForEvent('filechooser');
-  await office.getByRole('button', { name: 'Document' }).click();
-  await (await chooser).setFiles({ name: 'Rivers.txt', mimeType: '', buffer: Buffer.from('Ganga') });
-  await save();
+  const addFile = async (name: string) => {
+    const chooser = asha.page.waitForEvent('filechooser');
+    await office.getByRole('button', { name: 'Document' }).click();
+    await (await chooser).setFiles({ name, mimeType: '', buffer: Buffer.from('Ganga') });
+    await save();
+  };
+  await addFile('Rivers.txt');
   await expect(asha.page.getByText('Files Saved Successfully')).toBeVisible();
 
   const home = await nina.go('Erp');
@@ -229,6 +232,9 @@ test('the office keeps the drive in order, and pupils find what is put there for
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Maps' }).click();
   await expect(home.getByText('Rivers.txt')).toBeVisible();
+  // What the office adds now joins the open folder by itself.
+  await addFile('Lakes.txt');
+  await expect(home.getByRole('tabpanel', { name: 'Drive' }).getByText('Lakes.txt')).toBeVisible();
 
   // The office makes it a folder for the staff while Nina has it open.
   await office.getByRole('button', { name: 'Back', exact: true }).click();

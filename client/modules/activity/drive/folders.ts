@@ -111,7 +111,7 @@ export function addFiles(folderId: string, folderName: string) {
     );
     if (!(await ask(call, { successText: 'Files Saved Successfully' }))) return;
     composer.reset();
-    await Promise.all([refreshDashboard(), refreshDrive()]);
+    await refreshDashboard();
   }
   go({
     title: 'Add Files',

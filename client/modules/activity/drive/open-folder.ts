@@ -84,7 +84,10 @@ export async function showTopFolders({ answered }: { answered: boolean }) {
   const topFolders = await ownRows<DriveRow>(driveEntries, contentCondition(root.id, 1));
   const isListed = topFolders.some(({ id }) => id === topFolder!.id);
   const isStillOpen = drive.path[1] === topFolder;
-  if (!isListed && isStillOpen) await leaveFolder();
+  if (!isStillOpen) return;
+  if (!isListed) return leaveFolder();
+  // The news may be of files in the open folder. The dashboard doesn't wait for them.
+  void refreshDrive();
 }
 /** Loads the open folder again. */
 export const refreshDrive = () => openFolder(drive.path);
@@ -96,7 +99,7 @@ export async function leaveFolder() {
 export async function openFolder(path: Folder[]) {
   if (path !== drive.path) drive.rows = undefined;
   Object.assign(drive, { path, failed: false });
-  await showStoredRows({ wereSent: isRoot(path) && topFoldersWereSent });
+  await showStoredRows({ wereSent: !!drive.rows || (isRoot(path) && topFoldersWereSent) });
   const { id: parent, key } = path.at(-1)!;
   // The root has no key.
   if (!key) return;

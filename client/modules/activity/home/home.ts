@@ -9,7 +9,6 @@ import { openViaMenu } from '../../../kit/menu.ts';
 import { room } from '../../../kit/room.ts';
 import { type Screen, titleView } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
-import { refreshDrive } from '../drive/open-folder.ts';
 import { type ActionEntry, type CounterEntry, type EntryName, shownEntries, type TabEntry } from '../entries.ts';
 import { refreshFeed, showKind } from '../feed/feed.ts';
 import { institute, loadInstitute, refreshInstitute } from '../institute.ts';
@@ -136,7 +135,7 @@ export const menuEntries = () =>
 const refreshButton = {
   label: 'Refresh',
   icon: 'refresh' as const,
-  run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed(), refreshDrive()]),
+  run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed()]),
 };
 /** In a wide window each tab but the first is a page of its own, without the figures and buttons of the home. */
 const isTabPage = () => WEB && room.hasMenu && state.tab !== 'activity';
