@@ -124,6 +124,9 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await student.getByRole('button', { name: /^similes.docx/ }).click();
   expect((await opened).suggestedFilename()).toBe('similes.docx');
   await send();
+  // He has left the assignment open. When he looks at his phone again, the new answer can be reviewed.
+  await ravi.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(teacher.getByRole('button', { name: 'Review Nina Paul' })).toBeVisible();
   await teacher.getByRole('button', { name: 'Back' }).click();
   await expect(classFilter).toHaveValue('7-B');
   await assignment.getByRole('button', { name: /^Three similes/ }).click();

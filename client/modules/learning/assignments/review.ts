@@ -62,6 +62,7 @@ export async function openReviews(row: AssignmentRow, afterReview: () => unknown
     title: 'Assign Assignment',
     cssClass: 'assignment',
     hidesMenu: true,
+    refresh,
     view: () => html`
       ${headView(shown.assignment, html`<span>Submit by : ${shortDay(shown.assignment.due)}</span>`, shown.files)}
       ${factsView(shown.assignment)}
@@ -127,7 +128,6 @@ function openReview(
     if (!(await ask(call, { onErrorCode: { [commonCodes.changedMeanwhile]: showNewer } }))) return;
     writeDraft(draftName, '');
     await closeScreen(screen);
-    await refresh();
   }
   const screen: Screen = {
     title: 'Review Assignment',
