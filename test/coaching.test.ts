@@ -239,6 +239,9 @@ test('a student pays online, suggests something to the office, and joins a secon
   const batches = office.getByRole('list', { name: 'Batches' }).getByRole('listitem');
   await expect(batches).toHaveText([/Science 11 - Morning/, /Foundation - Noon/]);
   await student.getByRole('button', { name: 'Back' }).click();
+  // The earlier news is still there, and not only what came with the move.
+  await student.getByRole('tab', { name: 'Activity' }).click();
+  await expect(student.getByText('Showing 1-10 of')).toBeVisible();
   const chat = await lena.go('Chat');
   await expect(chat.getByRole('button', { name: /Foundation Noon/ })).toBeVisible();
 

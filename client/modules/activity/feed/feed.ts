@@ -122,12 +122,16 @@ async function fetchNew() {
   // Later items are fetched only while somebody looks at the page. The first ones are fetched at once, so that they can
   // be read without a network. So are those of a gap, which the next start of the page would no longer notice.
   if (state.hasAnswered && gapStart === undefined) await untilOnView();
+  const section = storedSection();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, { columnsSql: `max(${columns.id}) AS id` });
   const newestStored = highest?.id ?? 0;
   const after = needsNewest ? forNewest : (gapStart ?? newestStored);
   const reply = await quietly(isStudent ? server.studentFeed : server.staffFeed, { after });
   state.failed = !reply;
   if (!reply) return undefined;
+  // The student was moved during the call. Items stored now would be the only ones of the new section or batch, because
+  // the next call asks for what is newer.
+  if (storedSection() !== section) return true;
   const { items } = reply;
   updateGap(items, newestStored);
   if (items[0]) {
