@@ -62,7 +62,10 @@ const addingScreen = ({ id }: Class) =>
       const call = server.addEnquiry({ ...entry, class: id, phones: phonesText(phone, other), mail: '' }, form);
       const added = await ask(call, { successText: 'Enquiry Created Successfully' });
       // The form stays open for the next enquiry, which begins with the name.
-      if (added) scrollToTop();
+      if (added) {
+        scrollToTop();
+        if (WEB) void form.focus();
+      }
       return added;
     },
   });
