@@ -96,6 +96,7 @@ test('the administrator of an empty school sets it up as far as its first studen
   // The second class still has no subjects and no teachers.
   await expect(step('First student')).toContainText('Done');
   await expect(step('Subjects')).toHaveAttribute('aria-current', 'step');
+  await expect(step('Subjects')).toContainText('Still missing in Two');
   await step('Classes').click();
   await home.getByRole('button', { name: 'Delete Two' }).click();
   await home.getByRole('button', { name: 'Yes' }).click();

@@ -14,6 +14,7 @@ interface Step {
   /** Opens the screen for this step. Undefined if the account doesn't have that screen. */
   open: (() => unknown) | undefined;
 }
+type SchoolClass = (typeof institute.classes)[number];
 const loadClassScreens = () => import('../classes/classes.ts');
 
 const staffStep = (): Step => ({
@@ -29,6 +30,20 @@ const firstStudentStep = (): Step => ({
   done: !!institute.figures?.students,
   open: wayTo('addStudent'),
 });
+
+/** A step that the office takes for each class. Once some classes have it, the hint names the others. */
+function stepForClasses(isMissing: (schoolClass: SchoolClass) => boolean, { hint, ...step }: Omit<Step, 'done'>): Step {
+  const { classes } = institute;
+  const missing = classes.filter(isMissing);
+  const hasBegun = missing.length < classes.length;
+  return {
+    ...step,
+    hint: hasBegun ? `Still missing in ${missing.map(({ name }) => name).join(', ')}` : hint,
+    done: hasBegun && !missing.length,
+  };
+}
+const lacksSubjects = ({ subjects }: SchoolClass) => !subjects;
+const lacksTeachers = ({ untaught }: SchoolClass) => !!untaught;
 
 const schoolSteps = (): Step[] => [
   {
@@ -49,19 +64,17 @@ const schoolSteps = (): Step[] => [
     done: !!institute.figures?.sections,
     open: async () => (await loadClassScreens()).showSections(),
   },
-  {
+  stepForClasses(lacksSubjects, {
     label: 'Subjects',
     hint: 'Homework and marks are given in them',
-    done: institute.classes.length > 0 && institute.classes.every(({ subjects }) => subjects),
     open: async () => (await loadClassScreens()).showSubjects(),
-  },
+  }),
   staffStep(),
-  {
+  stepForClasses(lacksTeachers, {
     label: 'Teachers',
     hint: 'Who takes attendance and gives homework in each class',
-    done: institute.classes.length > 0 && institute.classes.every(({ untaught }) => !untaught),
     open: async () => (await loadClassScreens()).showTeachers(),
-  },
+  }),
   firstStudentStep(),
 ];
 const coachingSteps = (): Step[] => [
@@ -126,7 +139,7 @@ const mostOfNewSchool = 10;
 /** Whether there is something left to do. The first students can come before the subjects and teachers. */
 function needsSteps(students: number) {
   if (!students) return true;
-  const hasGaps = institute.classes.some(({ subjects, untaught }) => !subjects || untaught);
+  const hasGaps = institute.classes.some(schoolClass => lacksSubjects(schoolClass) || lacksTeachers(schoolClass));
   return isSchool && students <= mostOfNewSchool && hasGaps;
 }
 export function guide() {
