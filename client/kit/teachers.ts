@@ -45,13 +45,15 @@ function view(groupKey: string) {
       afterTitle: isFixed(person) ? '' : control,
     });
   };
-  const list = (title: string, people: readonly ChatCandidate[]) => html`
+  const list = (title: string, people: readonly ChatCandidate[], emptyText = 'No records') => html`
     <h2 class="section">${title}</h2>
     <ul class="list" aria-label=${title}>${repeat(people, ({ id }) => id, row)}</ul>
-    ${people.length ? '' : html`<p class="none">No records</p>`}`;
+    ${people.length ? '' : html`<p class="none">${emptyText}</p>`}`;
   const teachers = state.staff.filter(isTeacher);
   const others = state.staff.filter(person => !isTeacher(person));
-  return html`${list('Added Employee', teachers)}${list('Employee List', others)}`;
+  // A new school may come here before it has staff.
+  const nobodyText = state.staff.length ? undefined : 'Add colleagues first: Erp, Staff';
+  return html`${list('Added Employee', teachers)}${list('Employee List', others, nobodyText)}`;
 }
 
 export async function chooseTeachers({ key, name, branch, type }: Pick<ChatGroup, 'key' | 'name' | 'branch' | 'type'>) {
