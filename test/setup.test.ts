@@ -93,11 +93,13 @@ test('the administrator of an empty school sets it up as far as its first studen
   await expect(home.getByRole('heading', { name: 'Asim Das' })).toBeVisible();
   await back();
   await back();
-  // The second class still has no subjects and no teachers.
-  await expect(step('First student')).toContainText('Done');
+  // The second class still has no subjects and no teachers. The steps that are done make room.
+  await expect(step('First student')).toBeHidden();
   await expect(step('Subjects')).toHaveAttribute('aria-current', 'step');
   await expect(step('Subjects')).toContainText('Still missing in Two');
-  await step('Classes').click();
+  await home.getByRole('tab', { name: 'More' }).click();
+  await home.getByRole('button', { name: 'Set up', exact: true }).click();
+  await home.getByRole('button', { name: 'Class', exact: true }).click();
   await home.getByRole('button', { name: 'Delete Two' }).click();
   await home.getByRole('button', { name: 'Yes' }).click();
   await expect(home.getByRole('button', { name: 'Delete Two' })).toBeHidden();

@@ -151,5 +151,8 @@ export function guide() {
   if (!isAdmin || isOffice || isOtherYear) return '';
   // The home has not loaded its figures yet, or this account may not see the number of students.
   if (typeof figures?.students !== 'number' || !needsSteps(figures.students)) return '';
-  return isSchool ? stepList('Set up your school', schoolSteps()) : stepList('Set up your institute', coachingSteps());
+  if (!isSchool) return stepList('Set up your institute', coachingSteps());
+  // Beside its first students a school needs the figures and buttons below, and may never want the steps that are left.
+  const steps = schoolSteps().filter(({ done }) => !done || !figures.students);
+  return stepList('Set up your school', steps);
 }
