@@ -48,8 +48,6 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(teachersQuestion).toContainText('Indicators');
   await teachersQuestion.getByRole('button', { name: 'Why did my curry stain' }).click();
   await expect(teacher.getByRole('article').locator('.pictures img')).toBeVisible();
-  await studentsQuestion.getByRole('button', { name: 'Why did my curry stain' }).click();
-  await expect(student.getByRole('button', { name: 'Post Answer' })).toBeVisible();
   await teacher.getByRole('button', { name: 'Post Answer' }).click();
   await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it.');
   const documentChooser = ravi.page.waitForEvent('filechooser');
@@ -64,10 +62,6 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   const answer = teacher.getByRole('listitem').filter({ hasText: 'turmeric shows it' });
   // The first answer counts as verified when a teacher wrote it.
   await expect(answer).toContainText('Verified');
-  // Nina has left the question open. When she looks at her phone again, it has the answer.
-  await nina.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-  await expect(student.getByText('turmeric shows it')).toBeVisible();
-  await student.getByRole('button', { name: 'Back' }).click();
   await teacher.getByPlaceholder('Add comment').fill('Half a thought');
   await answer.getByRole('button', { name: 'Edit' }).click();
   const correctedAnswer =

@@ -23,7 +23,7 @@ import { icon } from '../../../kit/icons.ts';
 import { message, say, texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
-import { savesSoFar, type Written } from '../../../remote/client.ts';
+import type { Written } from '../../../remote/client.ts';
 import { classIn } from '../courses/subjects.ts';
 import { writeAnswer } from './answer.ts';
 import { cacheThread, readCachedThread, type Thread } from './cache.ts';
@@ -265,21 +265,10 @@ export function openQuestion(question: QuestionRow, removeFromList: (question: Q
     failed: () => html`<p class="nobody">The answers could not be loaded.</p>
       <button class="main soft" @click=${() => load(state)}>Try again</button>`,
   };
-  let savesBefore = savesSoFar();
-  /** People read in the feed that somebody has answered. When they come back to the question, it must not deny that. */
-  function refresh() {
-    // What this person has saved is on view already.
-    const hasSaved = savesBefore !== savesSoFar();
-    savesBefore = savesSoFar();
-    // Loading the thread again would fold the later comments.
-    const hasUnfolded = state.comments.length + state.added.length > firstCommentCount;
-    if (!hasSaved && !hasUnfolded) return load(state);
-  }
   const screen: Screen = {
     title: 'Question',
     cssClass: 'thread-of',
     hidesMenu: true,
-    refresh,
     // A duplicate has only the text of the earlier question, which is shown until the whole question has loaded.
     view: () => html`
       ${
