@@ -97,7 +97,8 @@ export async function leaveFolder() {
 }
 
 export async function openFolder(path: Folder[]) {
-  if (path !== drive.path) drive.rows = undefined;
+  const isReload = path === drive.path;
+  if (!isReload) drive.rows = undefined;
   Object.assign(drive, { path, failed: false });
   await showStoredRows({ wereSent: !!drive.rows || (isRoot(path) && topFoldersWereSent) });
   const { id: parent, key } = path.at(-1)!;
@@ -106,9 +107,11 @@ export async function openFolder(path: Folder[]) {
   const level = path.length;
   /** False once the person has opened another folder, while this one was still loading. */
   const isStillOpen = () => path === drive.path;
-  const reply = await ask(server.folder({ folder: key }), { quiet: true });
+  // A reload follows any news of the institute. The person may be in the chat by then, and needs no progress bar there.
+  const reply = await ask(server.folder({ folder: key }, { silent: isReload }), { quiet: true });
   if (!reply) {
-    if (isStillOpen()) drive.failed = true;
+    // A folder that is known to be empty stays so.
+    if (isStillOpen()) drive.failed = !drive.rows;
     return;
   }
   const files = reply.files.map(({ id, key, name }) => ({
