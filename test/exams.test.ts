@@ -710,6 +710,8 @@ test('students find the exams and results that were published while they looked 
   await expect(learning.getByText('Attempted : 0')).toBeVisible();
   await result.click();
   await expect(learning.getByRole('heading', { name: 'Plants, practice - Science' })).toBeVisible();
+  // The list, which is still there for a moment, has the same heading and a "Back" too.
+  await expect(learning.getByText('Where in the leaf is food made?')).toBeVisible();
   // Whoever opens a result also has the list read again.
   await clickOnTop(learning, 'Back');
   await asha.service(examService).publishResults({ published: false, exam: await practiceKey(nina) });

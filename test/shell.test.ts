@@ -381,6 +381,8 @@ test('the app stays signed in when its person opens the web edition in the same 
   await web.goto(`${server.url}/login`);
   // Until all its pages are loading, the web edition stores its own account as the open one.
   await new Person(web, server).open(people.kiran.account);
+  // It signs in while these pages load. Its posts come only after that.
+  await expect(web.frameLocator('iframe[title="Share"]').locator('li[data-post]').first()).toBeVisible();
   /** Browsers without a screen don't tell a page that it is looked at again. */
   const comeBack = () => meera.page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
   await comeBack();
