@@ -420,14 +420,19 @@ test('the app closes the pages of its person when somebody else has signed in in
 }) => {
   const meera = await phone(people.meera);
   const web = await meera.page.context().newPage();
+  // In a tunnel, the app doesn't hear of the Log Out before somebody else signs in.
+  await meera.page.route('**/*', route => route.abort());
   await web.goto(`${server.url}/switch`);
   await web.getByRole('button', { name: 'Log Out' }).click();
   await web.getByText('Enter Your Mobile Number').waitFor();
   await signInAtDesk(web, server, people.nina.number);
-  // The app looks for news after a tunnel, and so asks the server for the accounts.
-  await meera.page.evaluate(() => {
+  await meera.page.unroute('**/*');
+  // The app looks for news after the tunnel, and so asks the server for the accounts. It may have noticed the end of the
+  // tunnel by itself, and is loaded anew then.
+  const endTunnel = () => {
     for (const name of ['offline', 'online']) window.dispatchEvent(new Event(name));
-  });
+  };
+  await meera.page.evaluate(endTunnel).catch(() => {});
   await expect(meera.page.getByRole('button', { name: people.nina.account })).toBeVisible();
   await expect(meera.page.getByRole('navigation', { name: 'Modules' })).toBeHidden();
 });
