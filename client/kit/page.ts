@@ -5,6 +5,7 @@
 import { callQueue, offer } from '../frame/bridge.ts';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
+import { drawn } from './draw.ts';
 import { runWaitingWork } from './focus.ts';
 import { afterViewChange, handleAppBack, type Screen, showConfirm, startScreens } from './screens.ts';
 import { type KitSettings, settings } from './settings.ts';
@@ -35,6 +36,16 @@ async function offerRestart({ reason }: PromiseRejectionEvent) {
   // back, the button opens its screen.
   if (WEB && !(await connection.check())) return tell('showNoInternet');
   if (await showConfirm('This screen could not be loaded. Restart the app ?')) window.parent.location.reload();
+}
+
+/**
+ * Has to be called when a module's page has the server's data, or knows that there is none. In the web edition the other
+ * modules wait until the first page shows them.
+ */
+export async function tellFilled() {
+  if (!WEB) return;
+  await drawn();
+  tell('pageFilled', settings.frame);
 }
 
 export function startPage({ home, callbacks = {}, whenShown, ...kitSettings }: PageStart) {

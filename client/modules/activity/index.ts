@@ -2,10 +2,9 @@
 import './activity.css';
 import { connection } from '../../frame/server.ts';
 import { isSchool, isStudent } from '../../frame/session.ts';
-import { tell } from '../../frame/shell.ts';
-import { drawn, redraw } from '../../kit/draw.ts';
+import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
-import { startPage } from '../../kit/page.ts';
+import { startPage, tellFilled } from '../../kit/page.ts';
 import { goBackTo, isOnTop } from '../../kit/screens.ts';
 import { markAllOutdated } from '../../remote/client.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
@@ -14,16 +13,13 @@ import { home, menuEntries, showActivity } from './home/home.ts';
 import { refreshInstitute, startInstitute } from './institute.ts';
 import { textsByCode } from './texts.ts';
 
-const refreshHome = () => {
-  void refreshDashboard();
-  void refreshFeed();
-};
+const refreshHome = () => Promise.all([refreshDashboard(), refreshFeed()]);
 /**
  * Students with unpaid dues can open only this page. The news may be that a fee was paid, so for a student the
  * institute is loaded too: its reply says whether the other pages can be opened again.
  */
 const refreshAfterNews = () => {
-  refreshHome();
+  void refreshHome();
   if (!isStudent) return;
   void refreshInstitute();
   // A screen over the home, such as the receipts, reads its records again. A parent may be waiting there for a payment.
@@ -51,7 +47,7 @@ startPage({
     showNews,
     /** Called when classes, sessions or the places of students have changed. */
     rfshPlaces() {
-      refreshHome();
+      void refreshHome();
       void refreshInstitute();
     },
     /** Separately installed pages open the questionnaire with this function. No button of the app does. */
@@ -68,6 +64,4 @@ startPage({
   },
 });
 if (WEB) startMenu('ERP', home, menuEntries);
-const filling = Promise.all([refreshDashboard(), refreshFeed(), startInstitute()]);
-// In the web edition the other modules wait until this page is filled.
-if (WEB) void filling.then(drawn).then(() => tell('pageFilled', 'notification'));
+void Promise.all([refreshHome(), startInstitute()]).then(tellFilled);

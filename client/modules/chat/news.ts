@@ -1,11 +1,11 @@
 /** Loads the groups and their new messages, after each push message and every ten seconds while the chat is on view. */
 import type { ChatGroup, ChatMessage, Erasure } from '../../../contract/services/chat.ts';
 import { isAdmin } from '../../frame/session.ts';
-import { tell } from '../../frame/shell.ts';
 import { quietly } from '../../kit/ask.ts';
-import { drawn, wait } from '../../kit/draw.ts';
+import { wait } from '../../kit/draw.ts';
 import { isOnView, untilOnView, untilSeen } from '../../kit/focus.ts';
 import { say } from '../../kit/messages.ts';
+import { tellFilled } from '../../kit/page.ts';
 import { createRefresher } from '../../kit/refresh.ts';
 import { goHome } from '../../kit/screens.ts';
 import { loadBelowGroups } from './below-groups.ts';
@@ -48,8 +48,7 @@ async function loadGroups() {
     });
   updateSeenGroups(groups);
   Object.assign(state, { groups, loaded: true });
-  // In the web edition the other modules wait until this page is filled.
-  if (WEB) void drawn().then(() => tell('pageFilled', 'Chat'));
+  void tellFilled();
   if (thread.group) showThreadOf(thread.group);
   showInNewClass();
   await source.storeGroups(groups);

@@ -3,16 +3,15 @@ import { html } from 'lit-html';
 import { noneOnPhone, postsAtOnce } from '../../../contract/services/community.ts';
 import { connection } from '../../frame/server.ts';
 import { accountIfSeveral, isAdmin } from '../../frame/session.ts';
-import { tell } from '../../frame/shell.ts';
 import { quietly } from '../../kit/ask.ts';
-import { drawn, store } from '../../kit/draw.ts';
+import { store } from '../../kit/draw.ts';
 import { withoutMarks } from '../../kit/emoji.ts';
 import { icon } from '../../kit/icons.ts';
 import { openViaMenu } from '../../kit/menu.ts';
 import { noRows } from '../../kit/no-rows.ts';
+import { tellFilled } from '../../kit/page.ts';
 import { createRefresher } from '../../kit/refresh.ts';
 import type { Screen } from '../../kit/screens.ts';
-import { settings } from '../../kit/settings.ts';
 import { loadComments } from './actions.ts';
 import { savedPages, savedPosts, savedPromotions, savePages, savePosts, savePromotions } from './cache.ts';
 import { news, openNews } from './news.ts';
@@ -76,8 +75,7 @@ export const refreshFeed = createRefresher(async () => {
   const newest = postsOf(homeFeed)[0]?.key ?? noneOnPhone;
   const reply = await quietly(community.newPosts, { newest });
   view.failed = !reply;
-  // In the web edition the other modules wait until this page is filled.
-  if (WEB) void drawn().then(() => tell('pageFilled', settings.frame));
+  void tellFilled();
   if (!reply) return undefined;
   state.pages = reply.pages;
   state.promotions = reply.promotions;

@@ -2,10 +2,9 @@
 import './learning.css';
 import { connection } from '../../frame/server.ts';
 import { isStudent } from '../../frame/session.ts';
-import { tell } from '../../frame/shell.ts';
-import { drawn, redraw } from '../../kit/draw.ts';
+import { redraw } from '../../kit/draw.ts';
 import { startMenu } from '../../kit/menu.ts';
-import { startPage } from '../../kit/page.ts';
+import { startPage, tellFilled } from '../../kit/page.ts';
 import { markAllOutdated } from '../../remote/client.ts';
 import { putAccountInAddress } from './address.ts';
 import { home, menu, startHome } from './home/home.ts';
@@ -34,9 +33,7 @@ startPage({
   monthFormat: 'Mmm-yyyy',
 });
 if (WEB) startMenu('LMS', home, menu);
-const filling = startHome();
-// In the web edition the other modules wait until this page is filled.
-if (WEB) void filling.then(drawn).then(() => tell('pageFilled', 'elearn'));
+void startHome().then(tellFilled);
 /** Sends the answers that an earlier run of the page could not send. */
 async function resumeSending() {
   const { sendLeftAnswers } = await import('./answering/answers.ts');

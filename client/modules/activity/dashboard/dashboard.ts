@@ -35,7 +35,7 @@ import { institute } from '../institute.ts';
 import { wayTo } from '../ways.ts';
 import { type FeeLine, feeLineTable } from './fee-lines.ts';
 import { lessonsTile } from './lessons.ts';
-import { attendanceTitle, createMonthView, dayAndMonth, monthTitle, tile } from './tiles.ts';
+import { attendanceTitle, createMonthView, dayAndMonth, firstShownMonth, monthTitle, tile } from './tiles.ts';
 
 const server = serviceOf(feedService);
 
@@ -125,8 +125,6 @@ function attendanceTile({ attendance: storedAttendance, starts, ends }: Summary)
       : html`<p class="none">No Absent</p>`;
   };
   const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
-  // The current month is shown first. After the end of the session, its last month is.
-  const latestDay = schoolDay() < ends ? schoolDay() : ends;
   const notTaken = isHolidayToday() ? 'Holiday today' : 'Not taken yet today';
   const todayText = todayTexts[letterOn(attendance, schoolDay(), starts)] ?? notTaken;
   return tile({
@@ -135,7 +133,7 @@ function attendanceTile({ attendance: storedAttendance, starts, ends }: Summary)
     title: attendanceTitle(lastMissedDay),
     about: isStudent ? todayText : undefined,
     note: percent && `${percent} %`,
-    details: () => attendanceMonthView(months, latestDay.slice(0, 7)),
+    details: () => attendanceMonthView(months, firstShownMonth(ends)),
   });
 }
 

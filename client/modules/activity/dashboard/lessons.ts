@@ -14,7 +14,7 @@ import {
 import { roles } from '../../../../contract/records.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { say } from '../../../kit/messages.ts';
-import { attendanceTitle, createMonthView, monthTitle, tile } from './tiles.ts';
+import { attendanceTitle, createMonthView, firstShownMonth, monthTitle, tile } from './tiles.ts';
 
 const monthView = createMonthView();
 
@@ -56,15 +56,13 @@ export function lessonsTile(attendance: string, starts: string, ends: string) {
     title: monthTitle(month),
     view: () => absencesView(lessons, starts, month),
   }));
-  // On the first days of a month, a phone without a connection has only the attendance up to the end of the last one.
-  const latestDay = schoolDay() < ends ? schoolDay() : ends;
   const percentageRow = ({ subject, days }: Lessons) =>
     html`<tr><td>${subject}</td><td>${presencePercentage(days, roles.student) || '0'} %</td></tr>`;
   return tile({
     name: 'Attendance',
     icon: 'present',
     title: attendanceTitle(lastMissedDayOf(lessons, starts)),
-    details: () => html`${monthView(months, latestDay.slice(0, 7))}
+    details: () => html`${monthView(months, firstShownMonth(ends))}
       <table><thead><tr><th scope="col">Subject</th><th scope="col">Percentage</th></tr></thead>
         <tbody>${lessons.map(percentageRow)}</tbody></table>`,
   });

@@ -1,7 +1,7 @@
 /** The tiles of the dashboard. A tap on a title unfolds the tile's details, which can be shown month by month. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { hueStyle } from '../../../kit/avatar.ts';
-import { dateText } from '../../../kit/dates.ts';
+import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { type IconName, icon } from '../../../kit/icons.ts';
 
@@ -58,6 +58,11 @@ const leapYear = 2000;
 export const dayAndMonth = (date: string) => dateText(`${leapYear}-${date.slice(-5)}`, 'dd Mmm');
 /** Returns "Mar - 2026" for "2026-03". */
 export const monthTitle = (month: string) => dateText(`${month}-01`, 'Mmm - yyyy');
+/**
+ * The month with which attendance opens: the current one, or the month of `ends` after that day. This is the last day of
+ * the session, or of the months that a phone without a connection has.
+ */
+export const firstShownMonth = (ends: string) => (schoolDay() < ends ? schoolDay() : ends).slice(0, 7);
 export const attendanceTitle = (lastAbsence: string | undefined) =>
   lastAbsence ? `Last Absent on ${dayAndMonth(lastAbsence)}` : 'No absents';
 
