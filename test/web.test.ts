@@ -594,8 +594,9 @@ test('attached files survive a reload, and the browser asks before unsaved chang
   const erp = page.frameLocator('iframe[title="Erp"]');
   await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Area' }).click();
   const ratingArea = erp.getByRole('checkbox').first();
+  const isChecked = !(await ratingArea.isChecked());
   await ratingArea.click();
-  const isChecked = await ratingArea.isChecked();
+  await expect(ratingArea).toBeChecked({ checked: isChecked });
   const dialogTypes: string[] = [];
   page.once('dialog', dialog => {
     dialogTypes.push(dialog.type());
