@@ -385,8 +385,12 @@ test('the app stays signed in when its person opens the web edition in the same 
   await expect(web.frameLocator('iframe[title="Share"]').locator('li[data-post]').first()).toBeVisible();
   /** Browsers without a screen don't tell a page that it is looked at again. */
   const comeBack = () => meera.page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
+  // The server answers only the account that was opened last, so the app has to open Meera's again. A tap can come sooner.
+  await meera.page.route(/\/School\/admin\//, async route => {
+    await new Promise(done => setTimeout(done, 1000));
+    await route.continue();
+  });
   await comeBack();
-  // The server answers only the account that was opened last, so the app has to open Meera's again.
   await home.getByRole('button', { name: 'Fee Summary' }).click();
   await expect(home.getByText('Total Paid')).toBeVisible();
 

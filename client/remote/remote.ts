@@ -3,8 +3,8 @@
  * reply or with a `CallError` that says why there is none.
  */
 import { textsThatTravel } from '../../contract/markup.ts';
-import { accountNotOpen, type Effect } from '../../contract/service.ts';
-import type { WireCall } from '../../contract/wire.ts';
+import { accountNotOpen, type Effect, lateCallCode } from '../../contract/service.ts';
+import type { Answer, WireCall } from '../../contract/wire.ts';
 import { answeredError, CallError, type Reason } from './call-error.ts';
 import type { Policy } from './policy.ts';
 import { createPost, nameOf, type PostedRequest, sessionId } from './post.ts';
@@ -22,7 +22,7 @@ export interface Surroundings {
   unsetIgnorePrg(): void;
   showNoInternet(): void;
   hideNoInternet(): void;
-  /** Opens the page's account again when the server has closed it. Returns whether that worked. */
+  /** Opens the page's account again when the server has closed it or opened another one. Returns whether that worked. */
   reopen?(): Promise<boolean> | undefined;
 }
 /** Tells whether the server can be reached. `check` asks the server. */
@@ -118,6 +118,11 @@ function pendingCall({ json }: Write, calls: readonly WireCall[], { effect, entr
   };
 }
 
+type RequestOfPage = PostedRequest & Pick<CallOptions, 'silent'>;
+/** Whether the server has ignored the call, because another account was opened since. */
+const isLate = (answer: Answer) =>
+  'result' in answer && (answer.result as { errorCode?: unknown } | null)?.errorCode === lateCallCode;
+
 export function createRemote(server: string, policy: Policy, surroundings: Surroundings, connection: Connection) {
   const texts = textsThatTravel(policy.escapesHtml);
   /** Stands for an argument or a reply that is undefined. Pages whose texts travel as escaped HTML expect an empty text. */
@@ -125,13 +130,17 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   const { post, openSession } = createPost(server, policy);
   const repeatCheck = createRepeatCheck();
 
-  /** Posts a request. If the server has closed the account, opens it again and posts the request once more. */
-  async function postOpened(request: PostedRequest) {
+  /**
+   * Posts a request. If the server has closed the account, opens it again and posts the request once more. So it does for
+   * somebody who comes back from a window with another account, and taps before this one is open again.
+   */
+  async function postOpened(request: RequestOfPage) {
     // `failed` is the error of the whole request. Each answer can also be an error, that of a single call.
     let { failed, answers } = await post(request);
     const errors = [failed, ...answers.map(answer => ('error' in answer ? answer.error : undefined))];
     const isClosed = errors.some(error => error?.name === accountNotOpen);
-    if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(request));
+    const isTapIgnored = !request.silent && answers.some(isLate);
+    if ((isClosed || isTapIgnored) && (await surroundings.reopen?.())) ({ failed, answers } = await post(request));
     if (failed) throw answeredError(failed);
     if (answers.length < request.calls.length) throw new CallError('Incomplete reply from server', 'broken');
     // The id of an answer is the index of its call.
@@ -139,7 +148,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   }
 
   /** Gives a writing call its key, which stays the same when the call has to be sent again after a lost reply. */
-  async function postWithKey(request: PostedRequest, pending: Pending | undefined) {
+  async function postWithKey(request: RequestOfPage, pending: Pending | undefined) {
     if (!pending) return postOpened(request);
     const answers = await postOpened({ ...request, key: keyFor(pending) });
     forgetCall(pending);
@@ -177,7 +186,10 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       if (showsBar) startBar();
       if (!sessionId()) await openSession(path, signal);
       const pending = write && pendingCall(write, calls, options);
-      const answers = await postWithKey({ path, calls, signal, keepalive, account, onAnswer: noteAnswer }, pending);
+      const answers = await postWithKey(
+        { path, calls, signal, keepalive, account, silent, onAnswer: noteAnswer },
+        pending,
+      );
       if (showsBar) surroundings.endOperation();
       return answers;
     } catch (thrown) {
