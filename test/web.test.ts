@@ -5,7 +5,17 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Page } from '@playwright/test';
 import { orgTypes } from '../contract/records.ts';
-import { clickOnTop, expect, groupRow, people, signInAtDesk, startServer, test } from './fixture.ts';
+import {
+  clickOnTop,
+  expect,
+  groupRow,
+  holdUploads,
+  Person,
+  people,
+  signInAtDesk,
+  startServer,
+  test,
+} from './fixture.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
@@ -173,6 +183,18 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await expect(share.getByRole('heading', { name: 'Science Club', level: 1 })).toBeVisible();
   const clubInMenu = share.getByRole('navigation', { name: 'Share' }).getByRole('button', { name: 'Science Club' });
   await expect(clubInMenu).toHaveAttribute('aria-current', 'page');
+  // A post is also sent when its photo arrives only after the writer has gone to another module.
+  await share.getByRole('button', { name: 'Write Something' }).click();
+  const releaseUploads = await holdUploads(new Person(page, server));
+  const choosingPhoto = page.waitForEvent('filechooser');
+  await share.getByRole('button', { name: 'Photos', exact: true }).click();
+  await (await choosingPhoto).setFiles('server/demo/pictures/books.jpg');
+  await share.getByPlaceholder('Type a message').fill('New books have come');
+  await share.getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(page.getByText('Please wait. Upload in progress')).toBeVisible();
+  await modules.getByRole('button', { name: 'Learn' }).click();
+  releaseUploads();
+  await expect(share.getByRole('listitem').filter({ hasText: 'New books have come' })).toBeVisible();
 
   // `/login` leads a person who is signed in to the site of the account, but never to another host.
   await page.goto(`${server.url}/login`);

@@ -31,7 +31,7 @@ import {
   top,
 } from './stack.ts';
 import { guardTaps, isRepeatedTap } from './taps.ts';
-import { cancelOpening, isBusy, isSaving, waitForAbandonedSaves, waitForSaves } from './waiting.ts';
+import { cancelOpening, formWork, isBusy, isSaving, waitForAbandonedSaves, waitForSaves } from './waiting.ts';
 
 export { askSure, type MenuItem, optionsButton, showConfirm, showMenu, showOverlay } from './layers.ts';
 export { afterViewChange, focusHeading } from './on-view.ts';
@@ -60,11 +60,12 @@ export function go(screen: Screen, record = '') {
 }
 /**
  * For the small frame beside another module: shows only the first screen, with its news. What nobody may leave yet stays,
- * and so do changes without a draft, which would be lost when something else is opened in the frame.
+ * and so does a form that is recording or being sent. Changes without a draft stay too: they would be lost when something
+ * else is opened in the frame.
  */
 export function putScreensAside() {
   const hasToStay = ({ screen }: OpenScreen) => screen.hasNoWayBack || screen.hasUnsaved?.();
-  if (layers.length || isBusy() || stack.some(hasToStay)) return;
+  if (layers.length || isBusy() || formWork.running || stack.some(hasToStay)) return;
   putAside.unshift(...stack.splice(1));
   afterViewChange();
 }

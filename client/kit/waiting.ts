@@ -25,6 +25,8 @@ export function uncoverPage() {
   // The reply may have changed the page. A tap that comes at once was meant for what was there before.
   if (!busy.calls) noteViewChange();
 }
+/** What goes on in a form without covering the page: recordings, and saves that wait until their files are uploaded. */
+export const formWork = { running: 0 };
 /** Draws a transparent cover that catches taps and keys while the page waits. Only the back button works through it. */
 export function mountCover(container: HTMLElement, goBack: () => unknown) {
   const tapThrough = ({ clientX, clientY }: MouseEvent) => {

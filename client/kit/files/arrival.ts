@@ -2,6 +2,7 @@
 import { wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { isOnTop, screenOnTop } from '../screens.ts';
+import { formWork } from '../waiting.ts';
 import type { Outgoing } from './outgoing.ts';
 
 /** Whether a save is waiting for its files. Another tap on "Save" must not save a second time. */
@@ -28,7 +29,9 @@ export async function haveArrived(files: () => readonly Outgoing[]) {
   say(pleaseWait, 'note');
   const screen = screenOnTop();
   isWaiting = true;
+  formWork.running++;
   while (hasFileIn('uploading') && isOnTop(screen)) await wait(100);
+  formWork.running--;
   isWaiting = false;
   return isOnTop(screen) && files().every(({ state }) => state === 'sent');
 }

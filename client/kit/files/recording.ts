@@ -2,6 +2,7 @@
 import { durationText } from '../../../contract/files.ts';
 import { recordSound } from '../../device/capture.ts';
 import { newName } from '../../device/media.ts';
+import { formWork } from '../waiting.ts';
 import type { Outgoing } from './outgoing.ts';
 
 /**
@@ -21,6 +22,7 @@ export async function recordInto(file: Outgoing) {
   const timer = setInterval(() => {
     file.duration = durationText(++seconds);
   }, 1000);
+  formWork.running++;
   await new Promise<void>(end => {
     const stop = () => {
       if (file.state === 'recording') file.state = 'uploading';
@@ -32,6 +34,7 @@ export async function recordInto(file: Outgoing) {
       if (!element) stop();
     };
   });
+  formWork.running--;
   clearInterval(timer);
   const sound = await recording.stop();
   return file.removed ? undefined : sound;
