@@ -5,7 +5,9 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Page } from '@playwright/test';
 import { orgTypes } from '../contract/records.ts';
+import { questionService } from '../contract/services/questions.ts';
 import {
+  callsOf,
   clickOnTop,
   expect,
   groupRow,
@@ -195,6 +197,24 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await modules.getByRole('button', { name: 'Learn' }).click();
   releaseUploads();
   await expect(share.getByRole('listitem').filter({ hasText: 'New books have come' })).toBeVisible();
+  // Somebody who chooses the next entry while a list is loading finds that entry marked, and open after a reload.
+  const learning = page.frameLocator('iframe[title="Learn"]');
+  const learnMenu = learning.getByRole('navigation', { name: 'Learn' });
+  const questions = callsOf(questionService, 'openQuestions');
+  let sendQuestions = () => {};
+  const questionsAreSent = new Promise<void>(done => {
+    sendQuestions = done;
+  });
+  await page.route(questions, route => questionsAreSent.then(() => route.continue()), { times: 1 });
+  await learnMenu.getByRole('button', { name: 'Q&A' }).click();
+  await learning.getByRole('heading', { name: 'Questions & Answers' }).waitFor();
+  await learnMenu.getByRole('button', { name: 'Import' }).click();
+  await learning.getByRole('heading', { name: 'Import' }).waitFor();
+  const questionsHaveCome = page.waitForResponse(questions);
+  sendQuestions();
+  await (await questionsHaveCome).finished();
+  await page.reload();
+  await expect(learnMenu.getByRole('button', { name: 'Import' })).toHaveAttribute('aria-current', 'page');
 
   // `/login` leads a person who is signed in to the site of the account, but never to another host.
   await page.goto(`${server.url}/login`);

@@ -55,9 +55,12 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     try {
       await entry.open?.();
     } finally {
-      state.opening = '';
+      // While a list was loading, the person may have chosen another entry, to which the open screen then belongs.
+      if (state.opening === path) {
+        state.opening = '';
+        if (stack[1]) stack[1].menuPath = path;
+      }
     }
-    if (stack[1]) stack[1].menuPath = path;
     // All parts of the first screen scroll together. Without this, the homework would open as far down as the news were.
     if (!entry.isShown) return;
     await drawn();
