@@ -20,7 +20,9 @@ async function pictureToShare(received: Received) {
     const extension = extensionOf(file.name);
     return new File([local], file.name, { type: `image/${extension === 'jpg' ? 'jpeg' : extension}` });
   }
-  const answer = await fetch(previewAddress(file.id), { credentials: 'include' });
+  // Until every picture has come or failed, nothing else can be shared. On a bad line some answers never come.
+  const signal = AbortSignal.timeout(15_000);
+  const answer = await fetch(previewAddress(file.id), { credentials: 'include', signal });
   return answer.ok ? new File([await answer.blob()], `${file.name}.jpg`, { type: 'image/jpeg' }) : undefined;
 }
 let isLoadingPictures = false;
