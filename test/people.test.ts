@@ -57,10 +57,18 @@ test('the office admits a student, finds him by two letters of his name, and rea
   await failed;
   await expect(nobodyFound).toBeHidden();
   await home.getByRole('searchbox').fill('KU');
-  await home
+  const foundStudent = home
     .getByRole('list', { name: 'Student List' })
-    .getByRole('button', { name: /Ravi Kumar Das.*7 - B/s })
-    .click();
+    .getByRole('button', { name: /Ravi Kumar Das.*7 - B/s });
+  await expect(foundStudent).toBeVisible();
+  // He stays on view while the answer for the whole word takes long, also after the blank that phones add to it.
+  await asha.page.route(callsOf(profileService, 'search'), () => {});
+  const searching = asha.page.waitForRequest(callsOf(profileService, 'search'));
+  await home.getByRole('searchbox').fill('Kumar');
+  await searching;
+  await home.getByRole('searchbox').fill('Kumar ');
+  await asha.page.waitForTimeout(500);
+  await foundStudent.click();
   await home.getByRole('button', { name: 'Remark' }).click();
   await home.getByLabel('Remark').fill('Reads aloud well');
   await home.getByRole('button', { name: 'Save' }).click();

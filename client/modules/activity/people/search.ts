@@ -43,6 +43,8 @@ export function searchPeople(open = openFoundProfile) {
   const state = store({ text: '', found: undefined as readonly FoundPerson[] | undefined });
   async function search(typed: string) {
     const text = typed.trim().toLowerCase();
+    // Phones add a blank after a word that they suggest. It must not cancel the search that is running for this word.
+    if (text === state.text && state.found) return;
     // Where no name contains "kumr", none contains "kumra". Any other text may find somebody, however long the answer takes.
     const mayFind = !text.startsWith(state.text);
     if (!text || (mayFind && !state.found?.length)) state.found = undefined;
