@@ -107,7 +107,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   // The receipt is saved, but the reply is lost. The counter and the list of dues then show that nothing is open.
   await asha.loseReply(callsOf(counterService, 'addReceipt'));
   await press('Save');
-  await expect(asha.page.getByText('their receipt is saved')).toBeVisible();
+  await expect(asha.page.getByText('These fees are paid now. Please check the receipt.')).toBeVisible();
   await expect(home.getByText('There are no fees to receive.')).toBeVisible();
   // A transaction that is added from the counter begins as a debit.
   await press('Add Transaction');

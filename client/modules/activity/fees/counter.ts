@@ -225,9 +225,10 @@ export async function receiveFee(student: Student) {
     renewDay(form);
     const proposedBefore = proposedPayment().paid;
     if (!(await bill.read())) return;
-    // The person was asked to try again, and would now look for fees that are not there any more.
-    const isReceiptSaved = isReceiptSent && lastSaveHadNoReply() && !bill.chosen().length;
-    if (isReceiptSaved) say('These fees are paid: their receipt is saved.', 'good');
+    // The person was asked to try again, and would now look for fees that are not there any more. Nobody knows yet whether
+    // this receipt was saved, or only one of a colleague or of an online payment.
+    const arePaid = isReceiptSent && lastSaveHadNoReply() && !bill.chosen().length;
+    if (arePaid) say('These fees are paid now. Please check the receipt.');
     isReceiptSent = false;
     const isTyped = form.values.paid !== proposedBefore;
     // Without any fees there is nothing to receive money for.
