@@ -64,7 +64,8 @@ const addingScreen = ({ id }: Class) =>
       // The form stays open for the next enquiry, which begins with the name.
       if (added) {
         scrollToTop();
-        if (WEB) void form.focus();
+        // On a slow line, the person may be writing in another module by now.
+        if (WEB && document.hasFocus()) void form.focus();
       }
       return added;
     },
