@@ -133,6 +133,14 @@ test('who shares the photos of a post gets all of them in full size, also those 
   const isha = await person();
   const nina = await person();
   const [writer, reader] = await Promise.all([openShare(isha, people.isha), openShare(nina, people.nina)]);
+  let startDownloads = () => {};
+  const mayDownload = new Promise<void>(resolve => {
+    startDownloads = resolve;
+  });
+  await nina.page.route('**/Upload/download/**', async route => {
+    await mayDownload;
+    await route.continue();
+  });
   await writer.getByRole('button', { name: 'Science Club' }).first().click();
   await writer.getByRole('button', { name: 'Write Something' }).click();
   const chooser = isha.page.waitForEvent('filechooser');
@@ -147,6 +155,13 @@ test('who shares the photos of a post gets all of them in full size, also those 
   await writer.getByPlaceholder('Type a message').fill('Sports day');
   await writer.getByRole('button', { name: 'Post', exact: true }).click();
   await expect(post(reader, 'Sports day').getByRole('button', { name: '+11 more' })).toBeVisible();
+  // The preview stays on view until the photo itself can be drawn. For this, both need the same element.
+  const firstPhoto = post(reader, 'Sports day')
+    .getByRole('button', { name: /\.jpg$/ })
+    .first();
+  const picture = await firstPhoto.locator('img').elementHandle();
+  startDownloads();
+  await expect.poll(() => picture!.getAttribute('src')).toMatch(/^blob:/);
 
   // This browser has no share sheet, so it saves the photos.
   const saved: Promise<string>[] = [];

@@ -88,14 +88,17 @@ function grid(pictures: readonly Received[]) {
   });
 }
 const notFound = html`<span class="lost">File Not Found</span>`;
+/** Without a preview, the element was hidden until the picture itself has been loaded. */
+const showPicture = (event: Event) => {
+  (event.target as HTMLElement).hidden = false;
+};
 /**
- * Shows the server's preview until the picture itself has been downloaded. Each has its own element, because an element
- * whose picture failed to load stays hidden.
+ * Shows the server's preview until the picture itself has been downloaded. Both have the same element, because browsers
+ * then keep the preview on view until they can draw the picture.
  */
 const image = ({ address, file }: Received) =>
-  address
-    ? html`<img src=${address} alt="" decoding="async" @error=${hideBrokenPicture}>`
-    : html`<img src=${previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hideBrokenPicture}>`;
+  html`<img loading=${address ? 'eager' : 'lazy'} src=${address || previewAddress(file.id)} alt=""
+    @load=${showPicture} @error=${hideBrokenPicture}>`;
 /** "No picture" stands behind the picture. It shows when the browser can't draw the file. */
 function picture(received: Received, allPictures: readonly Received[]) {
   const { state, address, file } = received;
