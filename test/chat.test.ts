@@ -561,6 +561,12 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await ravi.open(people.ravi.account);
   await ravi.go('Chat');
   await expect(unreadCount(ravisChat, '8 A')).toHaveText('1');
+  // Asha has not read the older messages of other groups. Below the staff, the group with the newest message comes first.
+  await asha.page.reload();
+  await asha.open(people.asha.account);
+  await asha.go('Chat');
+  await expect(unreadCount(ashasChat, '7 B')).toBeVisible();
+  await expect(ashasChat.getByRole('list', { name: 'Groups' }).getByRole('listitem').nth(1)).toContainText('8 A');
 
   // Dev is a student of 8 A.
   const home = await dev.go('Erp');

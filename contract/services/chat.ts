@@ -20,6 +20,8 @@ export interface ChatGroup {
   primary: boolean | null;
   /** The id of the group's last `Erasure`, or 0 if there was none. */
   erased: number;
+  /** The id of the group's last message, or 0 if it has none. The groups with the newest messages come first. */
+  newest: number;
 }
 const chatGroupFields: WireNames<ChatGroup> = {
   id: 'groupId',

@@ -56,12 +56,16 @@ export const messagesAfter = (caller: Caller, group: Group, after: number, limit
     `${messagesSql} where m.chat_group = :group and m.id > :after and ${maySeeSql(caller)} order by m.id limit :limit`,
     { account: caller.account, group: group.id, after, limit },
   );
-/** What the list of groups needs of each: the newest text that the caller may see, and the id of the last erasure. */
+/**
+ * What the list of groups needs of each: the newest text that the caller may see, and the ids of the last erasure and of
+ * the last message.
+ */
 export const cardsOf = (caller: Caller, groups: readonly Group[]) =>
   new Map(
     store
-      .all<{ id: number; text: string | null; erased: number | null }>(
-        `select g.id, (select max(id) from chat_erasure where chat_group = g.id) erased, (
+      .all<{ id: number; text: string | null; erased: number | null; newest: number | null }>(
+        `select g.id, (select max(id) from chat_erasure where chat_group = g.id) erased,
+           (select max(id) from chat_message where chat_group = g.id) newest, (
            select m.text from chat_message m where m.chat_group = g.id and ${maySeeSql(caller)}
            order by m.id desc limit 1) text
          from chat_group g where g.id in (select cast(value as integer) from json_each(:groups))`,

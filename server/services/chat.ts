@@ -165,6 +165,7 @@ serve(chatService, {
         // Only the groups of primary classes have a mark. It is left out for all others.
         primary: isPrimary(group) || null,
         erased: cards.get(group.id)?.erased ?? 0,
+        newest: cards.get(group.id)?.newest ?? 0,
       })),
       // Null for all others, because false would travel as an empty text.
       isAdmin: caller.admin || null,

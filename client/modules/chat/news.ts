@@ -165,7 +165,7 @@ async function showNew(messages: readonly ChatMessage[]) {
   const openGroup = thread.group?.id;
   const seen = readNewestSeen();
   for (const message of fresh) {
-    showOnCard(message.group, cardText(message));
+    showOnCard(message.group, cardText(message), message.id);
     const group = groupOf(message.group);
     // Another window may have shown the message already.
     const isUnread = message.group !== openGroup && !isMine(message) && message.id > (seen[message.group] ?? 0);

@@ -11,8 +11,9 @@ export const chat = serviceOf(chatService);
 /** Tells which device has sent a message. It is "page" when this page was opened without the shell. */
 export const deviceId = shell.getDeviceID?.() ?? 'page';
 
-/** A group as the screens show it. `primary` and `erased` are missing in groups that come from the device's cache. */
-export interface Group extends Omit<ChatGroup, 'primary' | 'erased'>, Partial<Pick<ChatGroup, 'primary' | 'erased'>> {
+type Uncached = 'primary' | 'erased' | 'newest';
+/** A group as the screens show it. Groups that come from the device's cache lack the `Uncached` fields. */
+export interface Group extends Omit<ChatGroup, Uncached>, Partial<Pick<ChatGroup, Uncached>> {
   /** Groups without a name are not shown. */
   name: string;
   /** The number of unread messages. */
@@ -87,10 +88,15 @@ export function markThreadSeen() {
  * means that the group has no messages.
  */
 export const cardText = ({ text }: Pick<ChatMessage, 'text'>) => text || ' ';
-/** Shows the text of a new message on the group's card and moves the group to the top of the list. */
-export function showOnCard(groupId: number, text: string) {
+/**
+ * Shows the text of a message on the group's card, and moves the group to the top of the list. It stays in its place if
+ * the server had the message already when it sent the list: an unread message can be older than those of other groups.
+ * A message that was just written has no `id` yet.
+ */
+export function showOnCard(groupId: number, text: string, id = Number.MAX_SAFE_INTEGER) {
   const group = groupOf(groupId);
   if (!group) return;
   group.text = text;
-  state.groups = [group, ...state.groups.filter(other => other !== group)];
+  const isNew = id > (group.newest ?? 0);
+  state.groups = isNew ? [group, ...state.groups.filter(other => other !== group)] : [...state.groups];
 }
