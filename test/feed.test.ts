@@ -343,7 +343,8 @@ test('people can delete the files that they added to the drive, and those of col
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'Drive' }).click();
-  await home.getByRole('button', { name: 'Add files to Forms and timetables' }).click();
+  await home.getByRole('button', { name: 'Forms and timetables', exact: true }).click();
+  await home.getByRole('button', { name: 'Add Files' }).click();
   const chooser = asha.page.waitForEvent('filechooser');
   await home.getByRole('button', { name: 'Document' }).click();
   await (await chooser).setFiles({ name: 'wrong.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
@@ -351,7 +352,6 @@ test('people can delete the files that they added to the drive, and those of col
   // Once the file is saved, the form is empty again.
   await expect(home.getByText('wrong.pdf')).toBeHidden();
   await clickOnTop(home, 'Back');
-  await home.getByRole('button', { name: 'Forms and timetables', exact: true }).click();
   const remove = home.getByRole('button', { name: 'Delete wrong.pdf' });
   await remove.waitFor();
   await asha.screenshot('drive');

@@ -62,9 +62,8 @@ const addFilesButton = () =>
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
-  // A folder on the top level, whose path has two parts, has the button for adding files in its row. It needs none when
-  // it is open.
-  const canAddFilesHere = path.length > 2 && may('drive');
+  // The top level has only folders.
+  const canAddFilesHere = path.length > 1 && may('drive');
   const folders = rows.filter(row => !isFile(row));
   const files = rows.filter(isFile).map(({ id, name }) => readNameAndSize(id, name));
   return html`
