@@ -80,6 +80,7 @@ test('the office admits a student, finds him by two letters of his name, and rea
   // Meera has the same phone number, so the details list her as his sibling.
   await home.getByRole('button', { name: 'Meera Das' }).click();
   await expect(home.getByRole('heading', { name: 'Meera Das' })).toBeVisible();
+  await expect(home.getByRole('heading', { name: 'Personal Details' }).locator('..')).toContainText('7 - B');
   // After a search, "Back" leads from the profile to the home. The search is not shown again.
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('tab', { name: 'Activity' })).toBeVisible();

@@ -157,7 +157,8 @@ export const placeService = service(
 export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 
 /** The columns of a person; `key` is the signed id. */
-const personColumns = 'name=firstName id=ovId key=xd place=sectionId? classId=courseId?';
+const personColumns =
+  'name=firstName id=ovId key=xd place=sectionId? classId=courseId? className=clsName? placeName=secName?';
 const detailColumns =
   'father=fatherName? mother=motherName? registration=regNo? bloodGroup=bloodGroup? address=address1?';
 const studentColumns = 'gender=gender? birth=dob? photo=photoUrl? phones=contactNo balance=fees';
@@ -175,7 +176,7 @@ export const searchLimit = 100;
 export const profileService = service('dwrChatService', {
   /** `session` is a `sessionText`: the page sends the session that it works in, and gets the one that was searched. */
   search: reads('dashSearch', 'search', '$otype $hbid text session', {
-    people: `userDetailsList: role=role ${personColumns} className=clsName? placeName=secName? phones=contactNo`,
+    people: `userDetailsList: role=role ${personColumns} phones=contactNo`,
     session: as<string>('sesId'),
   }),
   student: reads('getUsrDtls', profileReaders, 'student:student session role $bid place $otype', {

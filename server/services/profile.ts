@@ -34,6 +34,8 @@ const personRow = (person: BranchPerson) => ({
   key: keyOf(person),
   place: person.section,
   classId: person.class,
+  className: person.className,
+  placeName: person.sectionName,
 });
 
 /** What the search shows below a name: the class of a student, or the phone number of a colleague. */
@@ -53,8 +55,6 @@ serve(profileService, {
       people: tellApart(found, listedWith).map(person => ({
         ...personRow(person),
         role: person.role,
-        className: person.className,
-        placeName: person.sectionName,
         phones: phonesOf(person),
       })),
       session: session ? sessionText(session) : '',

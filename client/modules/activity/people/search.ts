@@ -13,6 +13,7 @@ import { go, goHome } from '../../../kit/screens.ts';
 import { searchScreen } from '../../../kit/search-screen.ts';
 import { institute } from '../institute.ts';
 import { openProfile } from './profile.ts';
+import { placeLabelOf } from './student.ts';
 
 const server = serviceOf(profileService);
 
@@ -26,9 +27,9 @@ const typingMs = 80;
 const isStudent = ({ role }: FoundPerson) => role === roles.student;
 /** Only students can be opened: there is no profile of staff. */
 const foundRow = (person: FoundPerson, open: OpenStudent) => {
-  const { name, className, placeName, phones } = person;
+  const { name, phones } = person;
   const phone = phones.split(',')[0];
-  const placeLabel = [className, placeName].filter(Boolean).join(' - ');
+  const placeLabel = placeLabelOf(person);
   return recordRow({
     title: name,
     note: isStudent(person) ? placeLabel : phone,
