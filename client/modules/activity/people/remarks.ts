@@ -27,7 +27,7 @@ export async function showRemarks(student: Pick<Student, 'key' | 'name'>) {
       subtitle: student.name,
       form,
       save: ({ text }) => ask(server.addRemark({ student: student.key, text }, form), { successText: texts.saved }),
-      belowFields: () =>
+      listBelow: () =>
         noteList(
           'Previous Remarks',
           (remarks.value ?? []).map(({ author, text, time }) => ({ title: author, text, time })),
