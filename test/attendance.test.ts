@@ -55,6 +55,16 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
   await box('L, Nina Paul').click();
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ninasAttendance).toContainText('Late today');
+  // It was another girl who came late: Nina is absent, and no longer late.
+  await box('A/P, Nina Paul').click();
+  await expect(box('L, Nina Paul')).not.toBeChecked();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ninasAttendance).toContainText('Absent today');
+  // She comes after all. Who is late is also present.
+  await box('L, Nina Paul').click();
+  await expect(box('A/P, Nina Paul')).toBeChecked();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ninasAttendance).toContainText('Late today');
   await chat.getByRole('button', { name: 'Back' }).click();
 
   await meerasHome.getByRole('tab', { name: 'Activity' }).click();

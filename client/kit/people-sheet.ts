@@ -11,7 +11,7 @@ import { store } from './draw.ts';
 import { icon } from './icons.ts';
 import { type EmptyNote, noRowsYet } from './no-rows.ts';
 import { room } from './room.ts';
-import { createTicks, isTicked, type SheetRow } from './ticks.ts';
+import { createTicks, type SheetRow } from './ticks.ts';
 
 export type { SheetRow } from './ticks.ts';
 
@@ -79,7 +79,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     return rowIndex === Math.min(selection.tabStop[0], lastRow) && column === selection.tabStop[1];
   }
   function boxCell(row: Row, box: Box, rowIndex: number, column: number) {
-    const ticked = isTicked(row, box);
+    const ticked = ticks.isTicked(row, box);
     const locked = row.locked?.includes(box);
     const isPresence = presenceBoxes.includes(box);
     const absent = !locked && !ticked && isPresence;

@@ -28,11 +28,10 @@ const withTaps = <Box extends string>(row: SheetRow<Box>, { ticks, opened = [] }
   ...(row.locked && { locked: row.locked.filter(box => !opened.includes(box)) }),
 });
 
-export const isTicked = <Box extends string>(row: SheetRow<Box> | undefined, box: Box) => !!row?.ticks[box];
-
 /**
  * With `areOneValue`, the boxes of a row stand for a single value, such as present, late or absent. A tap on one of them
- * then also decides about the others, whatever colleagues have saved there meanwhile.
+ * then also decides about the others, whatever colleagues have saved there meanwhile. A tick includes the boxes before
+ * it: who is late is present, and who is absent is not late.
  */
 export function createTicks<Box extends string>(boxes: readonly Box[], { areOneValue = false } = {}) {
   type Row = SheetRow<Box>;
@@ -46,6 +45,10 @@ export function createTicks<Box extends string>(boxes: readonly Box[], { areOneV
    */
   const unconfirmed = new Map<string, readonly Box[]>();
   let draftName = '';
+
+  /** The boxes of which one tick is enough to tick this box. */
+  const boxesFrom = (box: Box) => (areOneValue ? boxes.slice(boxes.indexOf(box)) : [box]);
+  const isTicked = (row: Row | undefined, box: Box) => boxesFrom(box).some(one => row?.ticks[one]);
 
   const savedRowOf = ({ id }: Row) => savedRows.find(row => row.id === id);
   /** Whether a row is as the server has it. A box that was unlocked counts as a change, even without a new tick. */
@@ -83,9 +86,14 @@ export function createTicks<Box extends string>(boxes: readonly Box[], { areOneV
 
   return {
     state,
+    isTicked,
     tap(row: Row, box: Box) {
-      if (row.locked?.includes(box)) change(row, { locked: row.locked.filter(one => one !== box) });
-      else change(row, { ticks: { ...row.ticks, [box]: !row.ticks[box] } });
+      if (row.locked?.includes(box)) {
+        change(row, { locked: row.locked.filter(one => one !== box) });
+        return;
+      }
+      const unticked = Object.fromEntries(boxesFrom(box).map(one => [one, false]));
+      change(row, { ticks: { ...row.ticks, ...unticked, [box]: !isTicked(row, box) } });
     },
     /** Shows these rows, with the unsaved taps of the draft `name`. */
     fill(rows: readonly Row[] | undefined, name = '') {
