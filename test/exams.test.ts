@@ -369,6 +369,8 @@ test('the time ends by the clock of the server, and what was typed last counts',
   for (let letters = ''; !(await over.isVisible()); letters += 'a')
     await answer.fill(letters, { timeout: 300 }).catch(() => {});
   const typed = await answer.inputValue();
+  // She has a connection, so she isn't told that her answers wait for one.
+  await expect(exam.getByText('Your answers are being sent.')).toBeVisible();
   await exam.getByRole('button', { name: 'Submit' }).click();
   await expect(exam.getByRole('tab', { name: 'Inactive' })).toBeVisible();
 

@@ -13,6 +13,7 @@ import {
   sittingService,
 } from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
+import { connection } from '../../../frame/server.ts';
 import { ownName } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
 import { dateText, hourText, serverTime } from '../../../kit/dates.ts';
@@ -367,7 +368,11 @@ function showEnd(text: string, button: string, savedLine = () => '') {
   return closeOverlay;
 }
 const areAllSaved = () => !outbox.waitingCount && !photosLeft();
-const answersText = () => (areAllSaved() ? `Your answers are saved: ${attemptedText()}.` : keptText);
+const sendingText = 'Your answers are being sent. This phone keeps them until then.';
+function answersText() {
+  if (areAllSaved()) return `Your answers are saved: ${attemptedText()}.`;
+  return connection.online ? sendingText : keptText;
+}
 const changingText = 'Please wait: your teacher is changing this exam.';
 const textAtEnd = () => (state.isBeingChanged ? `${answersText()} ${changingText}` : answersText());
 /** Asks whether an exam whose time is over here is "over" for good or "changing". Undefined if no answer came. */
