@@ -90,6 +90,11 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   const classFilter = teacher.getByRole('combobox', { name: 'Class', exact: true });
   await classFilter.selectOption('7-B');
   await assignment.getByRole('button', { name: /^Three similes/ }).click();
+  await teacher.getByRole('button', { name: 'Review Nina Paul' }).waitFor();
+  // His list is older than her answer. When he comes back to it, it counts the answer too.
+  await teacher.getByRole('button', { name: 'Back' }).click();
+  await expect(assignment).toContainText('1/1 Submitted');
+  await assignment.getByRole('button', { name: /^Three similes/ }).click();
   await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
   await expect(teacher.getByText('Rain like a thousand small drums.')).toBeVisible();
   await expect(teacher.getByText('similes.docx')).toBeVisible();

@@ -47,14 +47,21 @@ const studentRow = (submission: SubmissionRow, review: () => unknown) => html`<l
       ? ''
       : html`<button class="chip" aria-label="Review ${submission.student}" @click=${review}>Review</button>`
   }</li>`;
-/** Opens an assignment with its students' answers. `afterReview` is called after each answer that was reviewed. */
-export async function openReviews(row: AssignmentRow, afterReview: () => unknown) {
-  const details = await readDetails(row);
+/**
+ * Opens an assignment with its students' answers. Students may have answered since the list of assignments was loaded, so
+ * `showInList` gets the assignment each time it was read.
+ */
+export async function openReviews(row: AssignmentRow, showInList: (newest: AssignmentRow) => unknown) {
+  async function read() {
+    const details = await readDetails(row);
+    if (details) showInList(details.assignment);
+    return details;
+  }
+  const details = await read();
   if (!details) return;
   const shown = store(details);
   async function refresh() {
-    void afterReview();
-    const newDetails = await readDetails(row);
+    const newDetails = await read();
     if (newDetails) Object.assign(shown, newDetails);
     return newDetails?.submissions;
   }

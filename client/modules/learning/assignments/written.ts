@@ -92,7 +92,7 @@ function dayLine(assignment: AssignmentRow) {
   const isFirstOfDay = !previous || dayGiven(previous) !== dayGiven(assignment);
   return isFirstOfDay ? html`<li class="day">${shortDay(assignment.created)}</li>` : '';
 }
-const open = (assignment: AssignmentRow) => openReviews(assignment, records.refresh);
+const open = (assignment: AssignmentRow) => openReviews(assignment, newest => records.change(newest, newest));
 const optionsOf = (assignment: AssignmentRow) =>
   assignment.mayChange ? optionsButton(assignment.title, () => showOptions(assignment)) : '';
 const assignmentRow = (assignment: AssignmentRow) => html`${dayLine(assignment)}
