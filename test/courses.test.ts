@@ -18,6 +18,8 @@ test('a course is built from the phone and read in class, also without a network
   await office.getByLabel('Add Subject').press('Enter');
   await office.getByRole('button', { name: 'Options, रोबोटिक्स' }).click();
   await office.getByRole('button', { name: 'Add To Class' }).click();
+  // No class has the subject yet. The classes below the heading "Added Course" are those that can be added.
+  await expect(office.getByText('No records')).toBeVisible();
   await office.getByRole('button', { name: 'Add 7' }).click();
   await expect(office.getByRole('list', { name: 'Added Course' })).toHaveText('7');
   await office.getByRole('button', { name: 'Back' }).click();

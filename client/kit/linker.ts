@@ -93,6 +93,8 @@ export function createLinker(settings: LinkerSettings) {
   const list = (label: string, rows: readonly LinkerRow[]) =>
     rows.length ? html`<ul class="list" aria-label=${label}>${repeat(rows, ({ key }) => key, rowView)}</ul>` : '';
 
+  // Without this line, the rows that can be linked would seem to belong to the heading of the linked ones.
+  const nothingLinked = html`<p class="none">No records</p>`;
   const view = () => {
     const linkedRows = state.rows.filter(({ linkKey }) => linkKey);
     const isListed = ({ name, key }: LinkerRow) => nameContains(name, state.search) || state.moved.includes(key);
@@ -100,6 +102,7 @@ export function createLinker(settings: LinkerSettings) {
     const search = (text: string) => Object.assign(state, { search: text, moved: [] });
     return html`<h2 class="section">${linkedHeading}</h2>
       ${list(linkedHeading, linkedRows)}
+      ${linkedRows.length ? '' : nothingLinked}
       ${hasSearchBox ? searchBox(othersHeading, state.search, search) : html`<h2 class="section">${othersHeading}</h2>`}
       ${list(othersHeading, otherRows)}`;
   };
