@@ -250,6 +250,8 @@ test('a student goes on with an answer in another window, and its text and its f
   const openAnswer = (learning: typeof inFirst) => learning.getByRole('button', { name: 'Upload Assignment' }).click();
   await inFirst.getByRole('button', { name: /Half a leaf/ }).click();
   await openAnswer(inFirst);
+  // Until the form is there, the last "Back" is that of the screen below it.
+  await answerIn(inFirst).waitFor();
   await inFirst.getByRole('button', { name: 'Back' }).last().click();
 
   await second.page.goto(server.url);
