@@ -302,6 +302,12 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await erp.getByRole('button', { name: 'Search' }).click();
   await erp.getByPlaceholder('search ...').fill('meera');
   await erp.getByRole('button', { name: /Meera Das/ }).click();
+  // Ctrl+S also saves where the button stands above a list.
+  await erp.getByRole('button', { name: 'Remark' }).click();
+  await erp.getByRole('textbox', { name: 'Remark' }).fill('Reads aloud well');
+  await page.keyboard.press('Control+s');
+  await expect(erp.getByRole('list', { name: 'Previous Remarks' })).toContainText('Reads aloud well');
+  await clickOnTop(erp, 'Back');
   await erp.getByRole('button', { name: 'Fee Summary' }).click();
   const receipts = erp.getByRole('table', { name: 'Receipts' });
   // The row with the headings counts too.

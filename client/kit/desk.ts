@@ -49,8 +49,11 @@ async function clickAside(event: Event) {
   room.heldList = undefined;
 }
 
-/** The main button at the foot of the open screen, such as "Save". */
-const mainButton = () => document.querySelector<HTMLButtonElement>('.screen:not(.covered) > .do .main:last-child');
+/** The main button of the open screen, such as "Save". It stands at the foot, or in a form that has a list below it. */
+const mainButton = () =>
+  document.querySelector<HTMLButtonElement>(
+    '.screen:not(.covered) > .do .main:last-child, .screen:not(.covered, :has(> .do)) form > .main',
+  );
 /**
  * Where Enter saves. On a radio button that isn't chosen yet, and on a box that is no cell of a sheet, Enter presses the
  * button instead: otherwise it would save the form without what the person has just wanted to choose.
