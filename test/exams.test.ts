@@ -321,7 +321,7 @@ test('photos that a student adds in two windows all belong to the answer', async
   await expect.poll(() => photosOfThird(first)).toHaveLength(3);
 });
 
-test('an open list of exams highlights the button of an exam once it begins', async ({ person }) => {
+test('an open list of exams highlights the button of an exam once it begins', async ({ person, server }) => {
   const nina = await person();
   await nina.page.clock.install({ time: Date.now() });
   await nina.signIn(people.nina.number);
@@ -330,7 +330,9 @@ test('an open list of exams highlights the button of an exam once it begins', as
   const unitTest = exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
   // A button with the class "soft" is not highlighted.
   await expect(unitTest).toHaveClass(/soft/);
-  // The exam begins 15 minutes after the demo was made. This puts the clock forward by 17 minutes.
+  // The exam begins 15 minutes after the demo was made. This puts both clocks forward by 17 minutes. The server's counts
+  // too: when the new time is after midnight, the list is read again.
+  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 17 * 60_000).toISOString()}`, { method: 'POST' });
   await nina.page.clock.fastForward('17:00');
   await expect(unitTest).not.toHaveClass(/soft/);
   // Only the exam that ends first is highlighted.
