@@ -49,10 +49,13 @@ async function clickAside(event: Event) {
   room.heldList = undefined;
 }
 
-/** The main button of the open screen, such as "Save". It stands at the foot, or in a form that has a list below it. */
+/**
+ * The main button of the open screen, such as "Save". It stands at the foot, or in a form that has a list below it. Other
+ * buttons in a form, such as "ReAppoint", have the type "button".
+ */
 const mainButton = () =>
   document.querySelector<HTMLButtonElement>(
-    '.screen:not(.covered) > .do .main:last-child, .screen:not(.covered, :has(> .do)) form > .main',
+    '.screen:not(.covered) > .do .main:last-child, .screen:not(.covered, :has(> .do)) form > .main:not([type=button])',
   );
 /**
  * Where Enter saves. On a radio button that isn't chosen yet, and on a box that is no cell of a sheet, Enter presses the
