@@ -224,11 +224,19 @@ test('in the holidays between two school years, the absences of the staff can st
   phone,
   server,
 }) => {
-  await setClockToYearEnd(server);
+  const { now } = await (await setClockToYearEnd(server)).json();
+  const lastMonth = `Mar - ${new Date(now).getFullYear()}`;
   const asha = await phone(people.asha);
   const chat = await asha.go('Chat');
   const openSheet = () => chat.getByRole('button', { name: 'Attendance of Staff' }).click();
   await openSheet();
+  const absences = chat.getByRole('row', { name: 'Isha Nair' }).getByRole('cell').first();
+  // In the second half of March, she has missed another day of this month.
+  await chat.getByRole('tab', { name: 'Summary' }).click();
+  await chat.getByLabel('Select Month').selectOption(lastMonth);
+  await expect(absences).toHaveText(/^\d+$/);
+  const missed = String(Number(await absences.innerText()) + 1);
+  await chat.getByRole('tab', { name: 'Take Attendance' }).click();
   // Everybody counts as present at first. Without the ticks for both halves of the day, Isha is absent.
   for (const half of ['FH', 'SH']) await chat.getByRole('checkbox', { name: `${half}, Isha Nair` }).click();
   await chat.getByRole('button', { name: 'Save' }).click();
@@ -245,11 +253,10 @@ test('in the holidays between two school years, the absences of the staff can st
   await asha.service(checkInService).saveCheckInRules({ latitude: '10', longitude: '20', range: 100, ...hours });
   await fetch(`${server.url}/clock?now=${firstHoliday}T09:00%2B05:30`, { method: 'POST' });
 
-  const lastMonth = `Mar - ${firstHoliday.slice(0, 4)}`;
   await openSheet();
   await expect(asha.page.getByText(/^The session .* has ended/)).toBeVisible();
   await chat.getByLabel('Select Month').selectOption(lastMonth);
-  await expect(chat.getByRole('row', { name: 'Isha Nair' }).getByRole('cell').first()).toHaveText('1');
+  await expect(absences).toHaveText(missed);
 
   const isha = await phone(people.isha);
   const ishasChat = await isha.go('Chat');
@@ -257,7 +264,7 @@ test('in the holidays between two school years, the absences of the staff can st
   await expect(ishasChat.getByText(/^The session .* has ended/)).toBeVisible();
   await expect(ishasChat.getByRole('button', { name: 'IN', exact: true })).toBeDisabled();
   await ishasChat.getByLabel('Select Month').selectOption(lastMonth);
-  await expect(ishasChat.getByText('Total Absent').locator('..')).toContainText('1');
+  await expect(ishasChat.getByText('Total Absent').locator('..')).toContainText(missed);
 });
 
 test('two teachers mark absences in a class of forty at once, and neither save undoes the other', async ({ phone }) => {
