@@ -60,6 +60,16 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
   await expect(box('L, Nina Paul')).not.toBeChecked();
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ninasAttendance).toContainText('Absent today');
+  // A wrong tap marks her as late, and the answer is lost. The next tap makes her absent again, not present.
+  await box('L, Nina Paul').click();
+  await ravi.saveAndLoseReply(callsOf(attendanceService, 'saveClassSheet'), () =>
+    chat.getByRole('button', { name: 'Save' }).click(),
+  );
+  await expect(ninasAttendance).toContainText('Late today');
+  await box('L, Nina Paul').click();
+  await expect(box('A/P, Nina Paul')).not.toBeChecked();
+  await chat.getByRole('button', { name: 'Save' }).click();
+  await expect(ninasAttendance).toContainText('Absent today');
   // She comes after all. Who is late is also present.
   await box('L, Nina Paul').click();
   await expect(box('A/P, Nina Paul')).toBeChecked();

@@ -67,7 +67,8 @@ export function createTicks<Box extends string>(boxes: readonly Box[], { areOneV
   function keepDraft() {
     if (!draftName) return;
     const rows = changedRows().map(row => {
-      const ticks = Object.fromEntries(tappedBoxes(row).map(box => [box, isTicked(row, box)]));
+      // As they were tapped: who was absent and is not late after all is absent again.
+      const ticks = Object.fromEntries(tappedBoxes(row).map(box => [box, !!row.ticks[box]]));
       const opened = savedRowOf(row)?.locked?.filter(box => !row.locked?.includes(box)) ?? [];
       return [row.id, { ticks, opened }];
     });
