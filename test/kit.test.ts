@@ -284,6 +284,10 @@ test('boxes of attendance can be ticked and unlocked, and the pad for marks goes
   expect((await new AxeBuilder({ page }).withRules('color-contrast').analyze()).violations).toEqual([]);
   await box('A/P, Meera Das').click();
   await expect(box('A/P, Meera Das')).not.toBeChecked();
+  await expect(box('A/P, Meera Das')).toHaveText('A');
+  // Who is only ticked as late is not absent.
+  await box('L, Meera Das').click();
+  await expect(box('A/P, Meera Das')).toHaveText('');
   // The first tap unlocks a locked box, and the next one ticks it.
   await box('L, Tara Sen, locked').click();
   await expect(box('L, Tara Sen')).not.toBeChecked();

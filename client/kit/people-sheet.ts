@@ -78,11 +78,14 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     const lastRow = ticks.state.rows!.length - 1;
     return rowIndex === Math.min(selection.tabStop[0], lastRow) && column === selection.tabStop[1];
   }
+  /** Who is ticked only as late is saved as late, not as absent. */
+  const isOnlyLate = (row: Row) =>
+    !presenceBoxes.some(box => ticks.isTicked(row, box)) && allBoxes.some(box => ticks.isTicked(row, box));
   function boxCell(row: Row, box: Box, rowIndex: number, column: number) {
     const ticked = ticks.isTicked(row, box);
     const locked = row.locked?.includes(box);
     const isPresence = presenceBoxes.includes(box);
-    const absent = !locked && !ticked && isPresence;
+    const absent = !locked && !ticked && isPresence && !isOnlyLate(row);
     /** Screen readers add whether the box is ticked, and "A/P, ticked" doesn't say which of the two it means. */
     const name = `${boxes[box]}, ${row.name}${isPresence ? ' is present' : ''}${locked ? ', locked' : ''}`;
     function mark() {
