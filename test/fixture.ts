@@ -290,7 +290,13 @@ interface Tools {
  */
 export const test = base.extend<Tools>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
-  server: async ({}, use) => {
+  server: async ({}, use, info) => {
+    // In the last minutes of a school year, a story would begin with classes that have no students any more when it ends.
+    const untilNextYear = dayFrom().endsWith('-03-31') ? day - (indianTime().getTime() % day) : day;
+    if (untilNextYear < 10 * minute) {
+      info.setTimeout(info.timeout + untilNextYear);
+      await new Promise(done => setTimeout(done, untilNextYear));
+    }
     const server = await startServer();
     await use(server);
     await server.remove();
