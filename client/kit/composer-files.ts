@@ -23,6 +23,11 @@ interface Composing extends Pick<ComposerSettings, 'module' | 'saved' | 'onEmpti
 }
 export function createFileList({ state, module, saved, onEmptied, remember }: Composing) {
   const inOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
+  /**
+   * Files that another window is recording or storing. They stay in the draft: without them, that window would take its
+   * file for removed.
+   */
+  let comingElsewhere: readonly DraftFile[] = [];
   /** With the setting `saved`, the record is saved after every change. So it has every file that was sent. */
   const isInSavedRecord = (item: Outgoing) => !!saved && item.state === 'sent';
 
@@ -89,8 +94,9 @@ export function createFileList({ state, module, saved, onEmptied, remember }: Co
     retry: (item: Outgoing) => send(item, module).then(() => rememberFile(item)),
     /** The text that a draft stores for the files. */
     toDraftText() {
-      const files = inOrder().filter(item => !isInSavedRecord(item));
-      return files.length ? JSON.stringify(files.map(toDraft)) : '';
+      const ownFiles = inOrder().filter(item => !isInSavedRecord(item));
+      const files = [...ownFiles.map(toDraft), ...comingElsewhere];
+      return files.length ? JSON.stringify(files) : '';
     },
     /**
      * Takes over the files of a draft that was written in another window. The draft can't have a file yet that this window
@@ -98,11 +104,17 @@ export function createFileList({ state, module, saved, onEmptied, remember }: Co
      */
     follow(draftText: string) {
       const files: DraftFile[] = JSON.parse(draftText || '[]');
-      const isSame = (item: Outgoing, { id, path }: DraftFile) =>
-        (!!id && item.id === id) || (!!path && item.path === path);
+      const isComing = ({ id, path }: DraftFile) => !id && !path;
+      const isSame = (item: Outgoing, file: DraftFile) =>
+        (!!file.id && item.id === file.id) ||
+        (!!file.path && item.path === file.path) ||
+        // The other window has not heard yet that this one has stored its file.
+        (isComing(file) && item.name === file.name);
       const isGone = (item: Outgoing) => !!(item.id || item.path) && !files.some(file => isSame(item, file));
       leave(state.items.filter(isGone));
-      addAll(files.filter(file => (file.id || file.path) && !state.items.some(item => isSame(item, file))));
+      const newFiles = files.filter(file => !state.items.some(item => isSame(item, file)));
+      comingElsewhere = newFiles.filter(isComing);
+      addAll(newFiles.filter(file => !isComing(file)));
     },
     /** Adds the files of a draft, and goes on with their uploads. */
     addFromDraft(draftText: string) {
