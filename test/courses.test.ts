@@ -133,6 +133,8 @@ test('a course is built from the phone and read in class, also without a network
   await expect(download).toBeHidden();
   await home.getByRole('tab', { name: 'Video' }).click();
   await expect(home.getByRole('heading', { name: 'Robots & light' })).toBeVisible();
+  // Her phone would renew the list by itself once the server is back. The rest is about somebody whose list is older.
+  await nina.page.route(callsOf(courseService, 'studiedChapters'), () => {});
   await server.start();
 
   // Ravi unpublishes the chapter. Nina can't read it any more, though it is still in her list and cached on her phone.
