@@ -5,6 +5,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Page } from '@playwright/test';
 import { orgTypes } from '../contract/records.ts';
+import { peopleService } from '../contract/services/people.ts';
 import { questionService } from '../contract/services/questions.ts';
 import {
   callsOf,
@@ -160,6 +161,26 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await page.context().setOffline(false);
   await logins.click();
   await expect(logins).toHaveAttribute('aria-current', 'page');
+  await menu.getByRole('button', { name: 'Home', exact: true }).click();
+  // A slow screen is also marked when somebody has clicked twice.
+  let loadScreen = () => {};
+  const mayLoad = new Promise<void>(done => {
+    loadScreen = done;
+  });
+  await page.route('**/*.js', route => mayLoad.then(() => route.continue()));
+  // Only the second answer opens the list, so it comes last.
+  let answered = Promise.resolve();
+  await page.route(callsOf(peopleService, 'staff'), route => {
+    answered = answered.then(async () => route.fulfill({ response: await route.fetch() }));
+    return answered;
+  });
+  const staff = menu.getByRole('button', { name: 'Staff' });
+  await staff.click();
+  await staff.click();
+  loadScreen();
+  await erp.getByRole('heading', { name: 'Staff Details' }).waitFor();
+  await expect(staff).toHaveAttribute('aria-current', 'page');
+  await page.unroute('**/*.js');
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
   // A screen that was opened from the home is marked in the menu, too.
   await figures.getByRole('button', { name: /Dues$/ }).click();

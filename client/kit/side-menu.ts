@@ -47,16 +47,19 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     /** The path of the entry that is being opened. */
     opening: '',
   });
+  /** The path of the entry that was chosen last. */
+  let chosenPath = '';
 
   /** An entry that is open already opens anew: on its first tab, and with what colleagues have saved meanwhile. */
   async function choose(path: string, entry: MenuEntry) {
     if (!(await goBackTo(home))) return;
-    state.opening = path;
+    state.opening = chosenPath = path;
     try {
       await entry.open?.();
     } finally {
-      // While a list was loading, the person may have chosen another entry, to which the open screen then belongs.
-      if (state.opening === path) {
+      // While a list was loading, the person may have chosen another entry, to which the open screen then belongs. After
+      // two clicks on the same entry, either of them can be the one that opens the screen.
+      if (chosenPath === path) {
         state.opening = '';
         if (stack[1]) stack[1].menuPath = path;
       }
