@@ -226,7 +226,9 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
         if (!(await ask(call, { successText: texts.created, onFailure: reload }))) return false;
         composer.reset();
         void reload();
-        void drawn().then(() => document.querySelector<HTMLElement>('.question-form textarea')?.focus());
+        // On a slow line, the person may be writing in another module by now.
+        if (document.hasFocus())
+          void drawn().then(() => document.querySelector<HTMLElement>('.question-form textarea')?.focus());
         return true;
       },
       view: () => html`<div class="form">${form.fields(['section', 'marks', 'parent'])}
