@@ -7,6 +7,7 @@ import type { Account } from '../contract/records.ts';
 import { accessText, tokenOf } from '../contract/rights.ts';
 import { calendarService } from '../contract/services/calendar.ts';
 import { enquiryService } from '../contract/services/enquiries.ts';
+import { receiptService } from '../contract/services/fees.ts';
 import { appLoginService } from '../contract/services/login.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
@@ -385,9 +386,10 @@ test('the app stays signed in when its person opens the web edition in the same 
   await expect(web.frameLocator('iframe[title="Share"]').locator('li[data-post]').first()).toBeVisible();
   /** Browsers without a screen don't tell a page that it is looked at again. */
   const comeBack = () => meera.page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
-  // The server answers only the account that was opened last, so the app has to open Meera's again. A tap can come sooner.
+  // The server answers only the account that was opened last, so the app has to open Meera's again. Here a tap comes sooner.
+  const tapIsAnswered = meera.page.waitForResponse(callsOf(receiptService, 'receipts'));
   await meera.page.route(/\/School\/admin\//, async route => {
-    await new Promise(done => setTimeout(done, 1000));
+    await tapIsAnswered;
     await route.continue();
   });
   await comeBack();
@@ -414,7 +416,8 @@ test('the app stays signed in when its person opens the web edition in the same 
   await web.goto(`${server.url}/switch`);
   await web.getByRole('button', { name: 'Log Out' }).click();
   await web.getByText('Enter Your Mobile Number').waitFor();
-  await comeBack();
+  // The app may have noticed the Log Out by itself, and is loaded anew then.
+  await comeBack().catch(() => {});
   await expect(meera.page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
 
