@@ -105,11 +105,13 @@ export function createFileList({ state, module, saved, onEmptied, remember }: Co
     follow(draftText: string) {
       const files: DraftFile[] = JSON.parse(draftText || '[]');
       const isComing = ({ id, path }: DraftFile) => !id && !path;
+      const hasSameData = (item: Outgoing, { id, path }: DraftFile) =>
+        (!!id && item.id === id) || (!!path && item.path === path);
       const isSame = (item: Outgoing, file: DraftFile) =>
-        (!!file.id && item.id === file.id) ||
-        (!!file.path && item.path === file.path) ||
-        // The other window has not heard yet that this one has stored its file.
-        (isComing(file) && item.name === file.name);
+        hasSameData(item, file) ||
+        // The other window has not heard yet that this one has stored its file. If the draft also has the stored file, this
+        // is another one of the same name.
+        (isComing(file) && item.name === file.name && !files.some(one => hasSameData(item, one)));
       const isGone = (item: Outgoing) => !!(item.id || item.path) && !files.some(file => isSame(item, file));
       leave(state.items.filter(isGone));
       const newFiles = files.filter(file => !state.items.some(item => isSame(item, file)));
