@@ -592,7 +592,7 @@ test('a refused change still counts as unsaved after the slow save of an earlier
     .getByRole('button', { name: /Enquiry/ })
     .click();
   await home.getByRole('button', { name: /^All/ }).click();
-  const enquiries = home.getByRole('listitem').getByRole('button');
+  const enquiries = home.getByRole('list', { name: 'Enquiries' }).getByRole('button');
   const changeAddress = async (index: number, address: string) => {
     await enquiries.nth(index).click();
     await home.getByLabel('Address').fill(address);
