@@ -380,10 +380,13 @@ test('the app stays signed in when its person opens the web edition in the same 
   const home = await meera.go('Erp');
   const web = await meera.page.context().newPage();
   await web.goto(`${server.url}/login`);
-  // Until all its pages are loading, the web edition stores its own account as the open one.
   await new Person(web, server).open(people.kiran.account);
-  // It signs in while these pages load. Its posts come only after that.
+  // Until all its pages are loading, the web edition stores its own account as the open one. It signs in meanwhile: its
+  // posts come only after that.
+  await expect.poll(() => web.frames().filter(frame => frame.url().includes('account=')).length).toBe(4);
   await expect(web.frameLocator('iframe[title="Share"]').locator('li[data-post]').first()).toBeVisible();
+  // Who goes back to the app no longer sees the web edition. It would open its own account again for its first calls.
+  await web.evaluate(() => void Object.defineProperty(document, 'hidden', { value: true }));
   /** Browsers without a screen don't tell a page that it is looked at again. */
   const comeBack = () => meera.page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
   // The server answers only the account that was opened last, so the app has to open Meera's again. Here a tap comes sooner.
@@ -397,7 +400,6 @@ test('the app stays signed in when its person opens the web edition in the same 
   await expect(home.getByText('Total Paid')).toBeVisible();
 
   // After a tunnel only the app signs in again: the hidden window would open Kiran's account instead.
-  await web.evaluate(() => void Object.defineProperty(document, 'hidden', { value: true }));
   const signIns: string[] = [];
   for (const [name, window] of Object.entries({ app: meera.page, web }))
     window.on('request', request => {
