@@ -207,7 +207,8 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await asha.service(peopleService).admitStudent({ ...brother, place, classId, fee: true });
   await deliver(await nextAlert());
   await tapFirstNotification();
-  await expect(home.getByText(/^Rahul Paul/)).toBeVisible();
+  // A questionnaire may lie over his home already, and has his name too.
+  await expect(home.getByText(/^Rahul Paul/).last()).toBeVisible();
 
   // Notifications can be turned off on the screen with the accounts.
   await nina.go('Switch');
