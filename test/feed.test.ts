@@ -179,9 +179,11 @@ test('news arrive although a first request fails, and a folder says that it coul
   await expect(home.getByText('Bring your boots')).toBeVisible();
 
   await home.getByRole('tab', { name: 'Drive' }).click();
-  await failNext(callsOf(feedService, 'folder'));
+  // The page may load the folder again by itself, because of the news.
+  await nina.page.route(callsOf(feedService, 'folder'), route => route.fulfill({ status: 502 }));
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByText('This list could not be loaded.')).toBeVisible();
+  await nina.page.unroute(callsOf(feedService, 'folder'));
   await home.getByRole('button', { name: 'Try again' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
   // The Refresh button loads the open folder too.
